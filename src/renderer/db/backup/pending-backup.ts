@@ -6,14 +6,14 @@ import { dumpTerminal } from "#ui/db/backup/dump.ts";
 import { getDatabase } from "#ui/db/open/database.ts";
 
 let backupInFlight: Promise<BackupState> | undefined;
-let isHeldBack = false;
+let arePaused = false;
 const dumpedShare = new BehaviorSubject<number | undefined>(undefined);
 
 /** How much of the database the pending backup has read, from 0 to 1; `undefined` while there is none. */
 export const dumpedShare$ = (): Observable<number | undefined> => dumpedShare.pipe(distinctUntilChanged());
 
 export const pendingBackup = (): Promise<BackupState> | undefined => backupInFlight;
-export const areBackupsHeldBack = (): boolean => isHeldBack;
+export const areBackupsPaused = (): boolean => arePaused;
 
 /** A call while a backup is pending returns that backup's result, and its own slot stays due. */
 export function writeBackupOnce(slot?: string): Promise<BackupState> {
@@ -26,12 +26,12 @@ export function writeBackupOnce(slot?: string): Promise<BackupState> {
 
 /** Waits for the pending backup, and starts no other until the work is done. */
 export async function withoutBackups<T>(work: () => Promise<T>): Promise<T> {
-  isHeldBack = true;
+  arePaused = true;
   try {
     await backupInFlight?.catch(() => {});
     return await work();
   } finally {
-    isHeldBack = false;
+    arePaused = false;
   }
 }
 
@@ -46,7 +46,7 @@ export async function duringTransfer<T>(transferId: string, steps: () => Promise
 }
 
 async function writeBackup(slot: string | undefined): Promise<BackupState> {
-  if (isHeldBack) throw new Error("No backup can be taken while a restore is running.");
+  if (arePaused) throw new Error("No backup can be taken while a restore is running.");
   const database = getDatabase();
   if (!database) throw new Error("The local database is not open yet.");
   dumpedShare.next(0);

@@ -27,8 +27,8 @@ function garment(second: number, { collar = 100, chest = 100, ...fields }: Recor
 
 /** What this till holds once it has merged the other's change and head office has taken the result. */
 function afterMerge(here: State, there: State): LocalRecord {
-  const held = { document: here, row: waitingRow("order_details", "g"), unsent: { edits: 1, base: garment(0) } };
-  const merged = receive(held, there, RULES) ?? held;
+  const local = { document: here, row: waitingRow("order_details", "g"), unsent: { edits: 1, base: garment(0) } };
+  const merged = receive(local, there, RULES) ?? local;
   if (merged.row?.status !== "pending" || !merged.unsent) return merged;
   return accepted({ ...merged, unsent: { ...merged.unsent, sentEdit: merged.unsent.edits } });
 }
@@ -123,15 +123,15 @@ test.each([
   ],
 ])("cloth that goes back after a merge: %s", (_case, here, there, sales) => {
   const unsent = { edits: 1, base: garment(0, cloth("old")) };
-  const held = { document: garment(1, here), row: waitingRow("order_details", "g"), unsent };
-  const merged = receive(held, garment(2, there), RULES);
+  const local = { document: garment(1, here), row: waitingRow("order_details", "g"), unsent };
+  const merged = receive(local, garment(2, there), RULES);
   expect(merged?.withUnusedCloth?.map((side) => side.cloth?.saleMovementId)).toEqual(sales);
 });
 
 test("the other till's cloth goes back also after a restore, when this till cannot know what both began from", () => {
   const unsent = { edits: 1, base: garment(0, cloth("old")), isGuess: true };
-  const held = { document: garment(1, cloth("here")), row: waitingRow("order_details", "g"), unsent };
-  const merged = receive(held, garment(2, cloth("there")), RULES);
+  const local = { document: garment(1, cloth("here")), row: waitingRow("order_details", "g"), unsent };
+  const merged = receive(local, garment(2, cloth("there")), RULES);
   expect(merged?.document).toMatchObject(cloth("here"));
   expect(merged?.withUnusedCloth).toMatchObject([cloth("there")]);
 });

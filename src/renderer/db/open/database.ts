@@ -6,18 +6,18 @@ import { watchedCollections } from "#ui/db/outbox/outbox-hook.ts";
 import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
-let held: TillDatabase | null = null;
+let current: TillDatabase | null = null;
 let opening: Promise<TillDatabase> | undefined;
 
 /** The database that is open, or null. */
-export const getDatabase = (): TillDatabase | null => (held?.isClosed ? null : held);
+export const getDatabase = (): TillDatabase | null => (current?.isClosed ? null : current);
 
 /**
  * Opens the page's one database. Concurrent callers share the same promise; after a failure the next call tries again.
  */
 export function initDatabase(): Promise<TillDatabase> {
   opening ??= openDatabase().then(
-    (database) => (held = database),
+    (database) => (current = database),
     (error: unknown) => {
       opening = undefined;
       throw toAppError(error);

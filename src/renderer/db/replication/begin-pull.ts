@@ -3,7 +3,7 @@ import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
-import { belongsTo } from "#ui/db/replication/held-writes.ts";
+import { belongsTo } from "#ui/db/replication/foreign-writes.ts";
 import { rowRange } from "#ui/db/replication/local-records.ts";
 import {
   fromTheStart,

@@ -5,9 +5,9 @@ import { type AppError, appError, toAppError } from "#shared/errors.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
-import { type HeldWrites, isHeld } from "#ui/db/replication/held-writes.ts";
+import { type ForeignWrites, isForeignWrite } from "#ui/db/replication/foreign-writes.ts";
 import type { SyncScope, PullState } from "#ui/db/replication/pull-state.ts";
-import { type IsHeldBack, waitingForUniqueValues } from "#ui/db/replication/push-order.ts";
+import { type MustWait, waitingForUniqueValues } from "#ui/db/replication/push-order.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { type Batch, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
 import { settlePush } from "#ui/db/replication/settle-push.ts";
@@ -29,7 +29,7 @@ const SLOW_PULL_MS = 10_000;
 interface SharedContext {
   readonly store: DocumentStore;
   readonly syncScope: SyncScope;
-  readonly heldWrites: HeldWrites;
+  readonly foreignWrites: ForeignWrites;
   readonly syncClient: SyncClient;
   /** True while the host would not send a request. */
   readonly isOffline: () => boolean;
@@ -184,21 +184,21 @@ export class CollectionReplication {
 
   /** Sends every waiting row once. */
   async #push(): Promise<"done" | "retry"> {
-    const { store, heldWrites, syncScope } = this.#shared;
+    const { store, foreignWrites, syncScope } = this.#shared;
     // Halve the batch after each failed round, to isolate a document that makes the whole request fail.
     const size = Math.max(1, Math.floor(SYNC_DEFAULT_BATCH_SIZE / 2 ** this.#failedRounds));
     const outcomes = new Set<PushOutcome>();
-    const isForeign: IsHeldBack = (row, document) => isHeld(heldWrites, syncScope, row, document);
-    const mustWait = await waitingForUniqueValues(store, this.collection, isForeign);
+    const isForeign: MustWait = (row, document) => isForeignWrite(foreignWrites, syncScope, row, document);
+    const waitsForValue = await waitingForUniqueValues(store, this.collection, isForeign);
     let isAnyWaiting = false;
-    const isHeldBack: IsHeldBack = (row, document) => {
+    const mustWait: MustWait = (row, document) => {
       if (isForeign(row, document)) return true;
-      const waits = mustWait(row, document);
+      const waits = waitsForValue(row, document);
       isAnyWaiting ||= waits;
       return waits;
     };
     for (let after: string | undefined = ""; after !== undefined && !this.#isStopped;) {
-      const batch: Batch = await takeBatch(store, this.collection, after, size, isHeldBack);
+      const batch: Batch = await takeBatch(store, this.collection, after, size, mustWait);
       after = batch.next;
       if (batch.outgoing.length === 0) continue;
       const outcome = await this.#send(batch);

@@ -8,7 +8,7 @@ import { createQueue } from "#shared/utils/queue.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { reconcileOutbox, retryUnreadWrites } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
-import { claimOutbox, type HeldWrites } from "#ui/db/replication/held-writes.ts";
+import { claimOutbox, type ForeignWrites } from "#ui/db/replication/foreign-writes.ts";
 import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
 import { StatusBoard } from "#ui/db/replication/status.ts";
 import type { SyncClient } from "#ui/db/replication/wire.ts";
@@ -137,11 +137,11 @@ export class ReplicationLifecycle {
     log.info("sync", "replication started", { collections: this.#replications.size });
   }
 
-  #replicate(store: DocumentStore, syncScope: SyncScope, heldWrites: HeldWrites): void {
+  #replicate(store: DocumentStore, syncScope: SyncScope, foreignWrites: ForeignWrites): void {
     const shared = {
       store,
       syncScope,
-      heldWrites,
+      foreignWrites,
       syncClient: this.#host.syncClient,
       isOffline: () => !this.#isReachable,
       streamEpoch: () => (this.status.current.connection.state === "online" ? this.#streamEpoch : undefined),
@@ -226,7 +226,7 @@ export class ReplicationLifecycle {
     for (const collection of written) this.#replications.get(collection)?.push();
   }
 
-  /** The documents of a saga are held back until it ends. */
+  /** The documents of a saga wait until it ends. */
   #pushFinished(changes: readonly { readonly after?: unknown }[]): void {
     const runs = changes.flatMap(({ after }) => (after ? [after as SagaExecution] : []));
     const written = runs.filter((run) => !isUnfinished(run)).flatMap(documentsWrittenBy);

@@ -16,7 +16,7 @@ import { getRecords, readRecords } from "#ui/db/store/requests.ts";
  * being the default design, being a garment's open spell) must be pushed before the one that takes it over.
  */
 
-export type IsHeldBack = (row: SyncState, document: State) => boolean;
+export type MustWait = (row: SyncState, document: State) => boolean;
 
 /**
  * Returns a test for the documents that must wait for a later round, because head office may still have one of their
@@ -26,12 +26,12 @@ export type IsHeldBack = (row: SyncState, document: State) => boolean;
 export async function waitingForUniqueValues(
   store: DocumentStore,
   collection: CollectionName,
-  isHeldBack: IsHeldBack,
-): Promise<IsHeldBack> {
+  mustWait: MustWait,
+): Promise<MustWait> {
   if (uniqueKeysOf(collection).length === 0) return () => false;
   const { value } = await store.transact("readonly", [collection, "sync_state"], function* () {
     const records = yield* readRecords("sync_state", { range: rowRange(collection) });
-    return { records, releasing: yield* findReleasing(collection, records, isHeldBack) };
+    return { records, releasing: yield* findReleasing(collection, records, mustWait) };
   });
   const { records, releasing } = value;
   const writtenAt = new Map(records.map((record) => [record.id, record["updatedAt"]]));
@@ -52,7 +52,7 @@ interface ReleasingDocument {
 function* findReleasing(
   collection: CollectionName,
   records: readonly StoredRecord[],
-  isHeldBack: IsHeldBack,
+  mustWait: MustWait,
 ): Steps<readonly ReleasingDocument[]> {
   const edited = records.filter((record) => unsentOf(record)?.base ?? unsentOf(record)?.sent);
   const documents = yield* getRecords(
@@ -61,7 +61,7 @@ function* findReleasing(
   );
   return edited.flatMap((record, at) => {
     const { row, unsent, document = unsent?.removed } = localRecordOf(documents[at], record);
-    if (!row || !unsent || !document || wasDeadLettered(row.failureCode) || isHeldBack(row, document)) return [];
+    if (!row || !unsent || !document || wasDeadLettered(row.failureCode) || mustWait(row, document)) return [];
     const kept = uniqueValuesOf(collection, document);
     const earlier = [unsent.base, unsent.sent].flatMap((state) => uniqueValuesOf(collection, state));
     const values = earlier.filter((value) => !kept.includes(value));

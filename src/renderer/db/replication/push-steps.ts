@@ -5,7 +5,7 @@ import type { State } from "#ui/db/merge/state.ts";
 import { failureRecord } from "#ui/db/outbox/failure-record.ts";
 import { sentState } from "#ui/db/outbox/unsent.ts";
 import { localRecordOf, loadLocalRecords, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
-import { inPushOrder, type IsHeldBack } from "#ui/db/replication/push-order.ts";
+import { inPushOrder, type MustWait } from "#ui/db/replication/push-order.ts";
 import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import { ReadSteps } from "#ui/db/store/collection-steps.ts";
@@ -38,7 +38,7 @@ export const takeBatch = (
   collection: CollectionName,
   after: string,
   size: number,
-  isHeldBack: IsHeldBack,
+  mustWait: MustWait,
 ): Promise<Batch> =>
   store.change([collection, "sync_state", "saga_executions"], function* (scope) {
     const records = yield* readRecords("sync_state", { range: rowRange(collection, after), count: size });
@@ -50,16 +50,16 @@ export const takeBatch = (
     );
     const outgoing: OutgoingDocument[] = [];
     for (const [at, record] of records.entries()) {
-      const held = localRecordOf(documents[at], record);
-      const { document, notes, row, unsent } = held;
+      const local = localRecordOf(documents[at], record);
+      const { document, notes, row, unsent } = local;
       const current = document ?? unsent?.removed;
-      if (!row || !unsent || !current || blocksSending(row.failureCode) || isHeldBack(row, current)) continue;
+      if (!row || !unsent || !current || blocksSending(row.failureCode) || mustWait(row, current)) continue;
       if (isHalfDone(row.documentId)) continue;
       const state = sentState(unsent, current) ?? current;
       const edit = unsent.sentEdit ?? unsent.edits;
       if (unsent.sentEdit === undefined) {
-        yield* putLocalRecord(scope, collection, row.documentId, held, {
-          ...held,
+        yield* putLocalRecord(scope, collection, row.documentId, local, {
+          ...local,
           unsent: { ...unsent, sentEdit: edit },
         });
       }
@@ -86,8 +86,8 @@ export const recordFailure = (
 ): Promise<void> =>
   store.change([collection, "sync_state"], function* (scope) {
     const localRecords = yield* loadLocalRecords(collection, ids);
-    for (const held of localRecords) {
-      const { row } = held;
+    for (const local of localRecords) {
+      const { row } = local;
       if (!row || wasDeadLettered(row.failureCode)) continue;
       const failed = {
         ...row,
@@ -96,6 +96,6 @@ export const recordFailure = (
         attempts: row.attempts + 1,
         updatedAt: new Date().toISOString(),
       };
-      yield* putLocalRecord(scope, collection, row.documentId, held, { ...held, row: plainCopy(failed) });
+      yield* putLocalRecord(scope, collection, row.documentId, local, { ...local, row: plainCopy(failed) });
     }
   });

@@ -32,8 +32,8 @@ function write({ document, unsent }: LocalRecord, hour: number, fields: Fields):
 
 /** A write of 11 o'clock that was sent and never answered. */
 function unanswered(base: State, fields: Fields): LocalRecord {
-  const held = write({ document: base }, 11, fields);
-  return { ...held, unsent: { ...held.unsent, edits: 1, sentEdit: 1 } };
+  const local = write({ document: base }, 11, fields);
+  return { ...local, unsent: { ...local.unsent, edits: 1, sentEdit: 1 } };
 }
 
 describe("a write arrived but its answer was lost, and another till went on from it", () => {
@@ -42,12 +42,12 @@ describe("a write arrived but its answer was lost, and another till went on from
     ["finished here, given out there", heldBy("tailor", 10), FINISHED, heldBy("embroiderer", 12)],
     ["finished here, shelved there", heldBy("tailor", 10), FINISHED, { status: "ready_for_delivery", shelfId: "A1" }],
   ])("%s: the garment does not go back, whatever else is edited here", (_what, base, here, there) => {
-    const held = unanswered(garment(base), here);
-    const master = edited(held.document as State, 12, there);
-    const settled = receive(held, master, RULES);
+    const local = unanswered(garment(base), here);
+    const master = edited(local.document as State, 12, there);
+    const settled = receive(local, master, RULES);
     expect([settled?.document, settled?.row]).toEqual([master, undefined]);
 
-    const merged = receive(write(held, 13, { notes: "Later" }), master, RULES);
+    const merged = receive(write(local, 13, { notes: "Later" }), master, RULES);
     expect(merged?.document).toMatchObject({ ...there, notes: "Later" });
     expect(merged?.document?.version).toBeGreaterThan(Number(master.version));
   });
@@ -55,9 +55,9 @@ describe("a write arrived but its answer was lost, and another till went on from
 
 test("a city corrected twice stays corrected: the first time arrived unanswered, and another till changed the street", () => {
   const address = (street: string, city: string) => ({ address: { street, city } });
-  const held = unanswered(garment(address("Old", "Old")), address("Old", "Herat"));
-  const master = edited(held.document as State, 14, address("New", "Herat"));
-  const merged = receive(write(held, 13, address("Old", "Kabul")), master, { ...RULES, collection: "customers" });
+  const local = unanswered(garment(address("Old", "Old")), address("Old", "Herat"));
+  const master = edited(local.document as State, 14, address("New", "Herat"));
+  const merged = receive(write(local, 13, address("Old", "Kabul")), master, { ...RULES, collection: "customers" });
   expect(merged?.document).toMatchObject(address("New", "Kabul"));
 });
 
@@ -66,8 +66,8 @@ describe("a write never arrived, and another till made several of its own", () =
 
   test("the lost write is kept, together with the other till's writes and a later local one", () => {
     const base = garment({ status: "pending" });
-    const held = write(unanswered(base, heldBy("tailor", 11)), 13, { notes: "Later" });
-    expect(receive(held, twice(base, { trialDate: "2026-01-05" }), RULES)?.document).toMatchObject({
+    const local = write(unanswered(base, heldBy("tailor", 11)), 13, { notes: "Later" });
+    expect(receive(local, twice(base, { trialDate: "2026-01-05" }), RULES)?.document).toMatchObject({
       ...heldBy("tailor", 11),
       trialDate: "2026-01-05",
       notes: "Later",
@@ -82,8 +82,8 @@ describe("a write never arrived, and another till made several of its own", () =
     (_clock, assignedAt) => {
       const base = garment({ ...heldBy("fixer", 11), updatedAt: at(11) });
       const takenBack = { designerId: "maker", assignedAt, ...FINISHED };
-      const held = unanswered(base, { ...takenBack, trialDate: "2026-01-05" });
-      expect(receive(held, twice(base, takenBack), RULES)?.document).toMatchObject({ trialDate: "2026-01-05" });
+      const local = unanswered(base, { ...takenBack, trialDate: "2026-01-05" });
+      expect(receive(local, twice(base, takenBack), RULES)?.document).toMatchObject({ trialDate: "2026-01-05" });
     },
   );
 
@@ -95,15 +95,15 @@ describe("a write never arrived, and another till made several of its own", () =
 
   test("a garment that was made here while the other till amended it and gave it out is listed", () => {
     const base = garment({ status: "pending" });
-    const held = unanswered(base, { ...heldBy("tailor", 11), ...FINISHED });
+    const local = unanswered(base, { ...heldBy("tailor", 11), ...FINISHED });
     const master = twice(base, { notes: "Shorter", ...heldBy("other", 12) });
-    expect(receive(held, master, RULES)?.unsent?.isContested).toBe(true);
+    expect(receive(local, master, RULES)?.unsent?.isContested).toBe(true);
   });
 
   test("the other till's amendment is listed when a later write replaces it", () => {
     const base = garment({ notes: "As ordered" });
-    const held = write(unanswered(base, { notes: "Mine" }), 13, { notes: "As ordered" });
-    const { document, unsent } = receive(held, twice(base, { notes: "Theirs" }), RULES) ?? {};
+    const local = write(unanswered(base, { notes: "Mine" }), 13, { notes: "As ordered" });
+    const { document, unsent } = receive(local, twice(base, { notes: "Theirs" }), RULES) ?? {};
     expect([document?.["notes"], unsent?.isContested]).toEqual(["As ordered", true]);
   });
 });
@@ -123,8 +123,8 @@ test("work that another till closed unpaid is listed, also when head office's ea
 test("a new document's edit is kept when head office shows its first state, which it had refused before", () => {
   const created = garment({});
   const { document, row } = write({ document: created }, 11, { notes: "Edited" });
-  const held = { document, row, unsent: { edits: 2, sentEdit: 2 } };
-  expect(receive(held, created, RULES)).toMatchObject({ document: { notes: "Edited" }, row: { status: "pending" } });
+  const local = { document, row, unsent: { edits: 2, sentEdit: 2 } };
+  expect(receive(local, created, RULES)).toMatchObject({ document: { notes: "Edited" }, row: { status: "pending" } });
 });
 
 test("after a merge that does not fit the schema, the next write does not overwrite the other till's", () => {

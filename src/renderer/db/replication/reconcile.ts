@@ -40,14 +40,16 @@ interface Rules {
  * Returns the local record after head office's state of the document has arrived, or `undefined` if nothing changes. Head
  * office's state replaces the local one, unless there is an unsent write: then the two are merged.
  */
-export function receive(held: LocalRecord, master: State, rules: Rules): ReceiveResult | undefined {
-  const { document, row, unsent } = held;
-  if (document && isUnchangedSinceBackup(held, master)) {
+export function receive(local: LocalRecord, master: State, rules: Rules): ReceiveResult | undefined {
+  const { document, row, unsent } = local;
+  if (document && isUnchangedSinceBackup(local, master)) {
     // So the last write in the backup was never sent.
     const edits = (unsent?.edits ?? 0) + 1;
     return { document, row: row ?? waitingRow(rules.collection, document.id), unsent: { edits, base: master } };
   }
-  return row && unsent ? mergeWithUnsent({ ...held, row, unsent }, master, rules) : replaceSynced(held, master, rules);
+  return row && unsent
+    ? mergeWithUnsent({ ...local, row, unsent }, master, rules)
+    : replaceSynced(local, master, rules);
 }
 
 /** Whether a restored document is at head office still as it was before the backup's unsent writes. */
@@ -69,8 +71,8 @@ function replaceSynced(
   return document && !isInDoubt && sameJson(document, master) ? undefined : settled(master, notes);
 }
 
-function mergeWithUnsent(held: UnsentRecord, master: State, rules: Rules): ReceiveResult | undefined {
-  const { document, notes, row, unsent } = held;
+function mergeWithUnsent(local: UnsentRecord, master: State, rules: Rules): ReceiveResult | undefined {
+  const { document, notes, row, unsent } = local;
   const { base, isGuess } = unsent;
   if (base && !isGuess) {
     const isOlder = !rules.isFullPull && versionOf(master) < versionOf(base);
@@ -78,9 +80,9 @@ function mergeWithUnsent(held: UnsentRecord, master: State, rules: Rules): Recei
   }
 
   const current = document ?? unsent.removed;
-  if (!current || master._deleted || unsent.edits === 0) return withoutWrite(held, master);
+  if (!current || master._deleted || unsent.edits === 0) return withoutWrite(local, master);
   const sent = sentState(unsent, current);
-  if (isTheSameState(master, sent)) return accepted(held);
+  if (isTheSameState(master, sent)) return accepted(local);
 
   const merge = (isGuess ? mergeOnGuessedBase : mergeUnsent)(rules.collection, { master, current, base, sent });
   const { merged, ancestor } = merge;
@@ -91,7 +93,7 @@ function mergeWithUnsent(held: UnsentRecord, master: State, rules: Rules): Recei
     !isRefused && { withUnusedCloth: sidesWithUnusedCloth(master, current, ancestor, merged) };
   if (sameDocumentContent(merged, master)) {
     return {
-      ...(isContested && !isRefused ? contested(master, notes, row, unsent) : withoutWrite(held, master)),
+      ...(isContested && !isRefused ? contested(master, notes, row, unsent) : withoutWrite(local, master)),
       ...dropped,
     };
   }
@@ -132,13 +134,13 @@ export function accepted({ document, notes, row, unsent }: LocalRecord): LocalRe
 }
 
 /** Returns the local record after head office has refused the state that was sent. A later local write is still sent. */
-export function refused(held: LocalRecord, code: string, reason: string): LocalRecord {
-  const { row, unsent } = held;
-  if (!row || !unsent) return held;
+export function refused(local: LocalRecord, code: string, reason: string): LocalRecord {
+  const { row, unsent } = local;
+  if (!row || !unsent) return local;
   const next = { ...unsent, sentEdit: undefined, sent: undefined };
   return unsent.sentEdit === unsent.edits
-    ? { ...held, row: refusedRow(row, code, reason), unsent: next }
-    : { ...held, unsent: next };
+    ? { ...local, row: refusedRow(row, code, reason), unsent: next }
+    : { ...local, unsent: next };
 }
 
 const refusedRow = (row: SyncState, code: string, reason: string): SyncState => ({

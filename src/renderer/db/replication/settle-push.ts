@@ -62,13 +62,13 @@ export function settlePush(
       outgoing.map(({ id }) => id),
     );
     for (const [at, sent] of outgoing.entries()) {
-      const held = localRecords[at] ?? {};
+      const local = localRecords[at] ?? {};
       // False if the document was merged with a newer state meanwhile: then this answer is outdated.
-      const isAwaited = held.unsent?.sentEdit === sent.edit;
+      const isAwaited = local.unsent?.sentEdit === sent.edit;
       const master = conflicts.get(sent.id);
       const rejection = rejections.get(sent.id);
       // A refusal counts even when the response also includes head office's state, so it is recorded first.
-      let next = rejection ? afterRefusal(collection, held, sent, rejection) : held;
+      let next = rejection ? afterRefusal(collection, local, sent, rejection) : local;
       if (master && (isOutdated(master) || (!master._deleted && validate(master)))) {
         // This state is unreadable or outdated, so it settles nothing. The same write is sent again after a while.
         isStuck ||= !rejection;
@@ -84,9 +84,9 @@ export function settlePush(
       } else if (!rejection) {
         shown.push(sent.state);
         taken++;
-        if (isAwaited) next = accepted(held);
+        if (isAwaited) next = accepted(local);
       }
-      yield* putLocalRecord(scope, collection, sent.id, held, next);
+      yield* putLocalRecord(scope, collection, sent.id, local, next);
       const { row, unsent } = next;
       hasMore ||= row !== undefined && !blocksSending(row.failureCode) && unsent?.sentEdit === undefined;
     }
@@ -98,21 +98,21 @@ export function settlePush(
 /** Marks the row as refused, unless the document was edited again and that edit is still to be sent. */
 function afterRefusal(
   collection: CollectionName,
-  held: LocalRecord,
+  local: LocalRecord,
   sent: OutgoingDocument,
   { code, reason }: PushAnswer["rejected"][number],
 ): LocalRecord {
-  if (!held.row) {
-    const unsent = { edits: sent.edit, sentEdit: sent.edit, base: held.document };
-    return refused({ ...held, row: waitingRow(collection, sent.id), unsent }, code, reason);
+  if (!local.row) {
+    const unsent = { edits: sent.edit, sentEdit: sent.edit, base: local.document };
+    return refused({ ...local, row: waitingRow(collection, sent.id), unsent }, code, reason);
   }
-  if (held.unsent?.sentEdit !== sent.edit) return held;
-  const next = refused(held, code, reason);
+  if (local.unsent?.sentEdit !== sent.edit) return local;
+  const next = refused(local, code, reason);
   const codes = WITHDRAWN_WHEN_REFUSED[collection];
   const isCovered = codes === "any" ? !awaitsUpdate(code) : codes?.includes(code);
   const isWithdrawn = !sent.row.assumedMasterState && isCovered;
   // A later edit, such as the finishing of a spell, has not been refused and is still sent.
-  if (!isWithdrawn || held.unsent.edits !== sent.edit) return next;
+  if (!isWithdrawn || local.unsent.edits !== sent.edit) return next;
   log.info("sync", "a refused create was withdrawn on this device; head office keeps its own", {
     collection,
     document: sent.id,
@@ -125,9 +125,9 @@ function afterRefusal(
 }
 
 /** Forgets the sent state, now that head office is known not to have it. */
-function withoutSentState(held: LocalRecord, { edit }: OutgoingDocument): LocalRecord {
-  if (held.unsent?.sentEdit !== edit) return held;
-  return { ...held, unsent: { ...held.unsent, sentEdit: undefined, sent: undefined } };
+function withoutSentState(local: LocalRecord, { edit }: OutgoingDocument): LocalRecord {
+  if (local.unsent?.sentEdit !== edit) return local;
+  return { ...local, unsent: { ...local.unsent, sentEdit: undefined, sent: undefined } };
 }
 
 const warnOfEqualStamps = (collection: CollectionName, document: string) =>

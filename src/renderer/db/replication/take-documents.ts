@@ -105,7 +105,7 @@ function* takeOne(
   scope: WriteScope,
   { store, collection, isFullPull, seen, shown }: TakeContext,
   id: string,
-  held: LocalRecord,
+  local: LocalRecord,
   { state, files }: ReturnType<typeof fromWire>,
 ): Steps<Outcome> {
   const validate = (document: State) => store.model.validate(collection, document);
@@ -122,23 +122,23 @@ function* takeOne(
   const floor = seen.get(id);
   if (floor !== undefined && versionOf(state) < floor) return "known";
 
-  const received = receive(held, state, { collection, isFullPull: isFullPull && floor === undefined, validate });
+  const received = receive(local, state, { collection, isFullPull: isFullPull && floor === undefined, validate });
   // A document may have come before its files did.
-  const next = received ?? (files && isTheSameState(held.document, state) ? held : undefined);
+  const next = received ?? (files && isTheSameState(local.document, state) ? local : undefined);
   if (state._deleted || isFullPull) shown.set(id, versionOf(state));
   if (!next) return "known";
-  if (held.row && !next.row) {
+  if (local.row && !next.row) {
     log.info("sync", "an outbox row was settled: head office holds this state", {
       collection,
       document: id,
-      status: held.row.status,
-      code: held.row.failureCode ?? null,
+      status: local.row.status,
+      code: local.row.failureCode ?? null,
     });
   }
   const notes = files ? { ...next.notes, attachments: yield* keepFiles(collection, id, files) } : next.notes;
-  yield* putLocalRecord(scope, collection, id, held, { ...next, notes });
+  yield* putLocalRecord(scope, collection, id, local, { ...next, notes });
   yield* putBackUnusedCloth(scope, received);
-  return held.row || next.row ? "reconciled" : "taken";
+  return local.row || next.row ? "reconciled" : "taken";
 }
 
 /**

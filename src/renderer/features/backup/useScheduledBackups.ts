@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { toast } from "sonner";
 import { log, subscribe } from "#bridge/page/client.ts";
-import { areBackupsHeldBack, pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
+import { areBackupsPaused, pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const FIRST_PAUSE_MS = 5 * 60_000;
@@ -27,7 +27,7 @@ export function useScheduledBackups(): void {
 /** The host offers a failed slot again every minute; reading the whole database that often would slow the shop down. */
 async function answerDueSlot(slot: string): Promise<void> {
   const pause = pauses.get(slot);
-  if (answering.has(slot) || areBackupsHeldBack() || (pause && performance.now() < pause.until)) return;
+  if (answering.has(slot) || areBackupsPaused() || (pause && performance.now() < pause.until)) return;
   answering.add(slot);
   try {
     await writeBackupOnce(slot);

@@ -8,8 +8,8 @@ import { money } from "#shared/utils/money.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
+import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { holdWrites } from "#ui/db/testing/held-writes.ts";
 import { draftClothItems } from "#ui/features/cloth/cloth-lines.ts";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
@@ -153,7 +153,7 @@ describe("however slow the store is", () => {
   // How many of the waiting writes land between two actions.
   it.each([0, 1, 2])("keeps every letter, tick and digit, and totals them at once (%i)", async (landing) => {
     const form = await openForm();
-    const writes = holdWrites(form.database);
+    const writes = delayWrites(form.database);
     const actions = [
       ...["A", ".", " ", "B"].map((key) => () => type(box("Initials"), key)),
       ...["1", "2", " ", "3", "/", "8"].map((key) => () => type(box("Chest"), key)),
@@ -188,7 +188,7 @@ describe("however slow the store is", () => {
 
   it("keeps what is ticked and typed while a new option is being added", async () => {
     const form = await openForm();
-    const writes = holdWrites(form.database);
+    const writes = delayWrites(form.database);
     type(box(WORDS.orderAddOptionLabel), "Lace");
     enter(box(WORDS.orderAddOptionLabel));
     tick("Silk");

@@ -5,8 +5,8 @@ import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
+import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { holdWrites } from "#ui/db/testing/held-writes.ts";
 import { AmendOrderScreen } from "#ui/screens/amend-order/AmendOrderScreen.tsx";
 import { buttonNamed, PERSON, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
 
@@ -53,7 +53,7 @@ test("an option that is added while another garment is opened does not get onto 
   const box = await vi.waitUntil(() =>
     document.querySelector<HTMLInputElement>(`input[aria-label="${t.orderAddOptionLabel}"]`),
   );
-  const writes = holdWrites(database);
+  const writes = delayWrites(database);
   typeInto(box, "Lace");
   await pressButton(t.orderAddOptionAction);
   const other = card.closest("ol")?.querySelectorAll<HTMLElement>("li > button")[1];

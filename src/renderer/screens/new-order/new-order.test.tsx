@@ -10,7 +10,7 @@ import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
-import { holdWrites } from "#ui/db/testing/held-writes.ts";
+import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
@@ -174,7 +174,7 @@ test("an empty order left over from an earlier day gets today's promise", async 
 test("a garment that is added or duplicated after the trial day was set has the trial too", async () => {
   const trialDate = shiftBusinessDate(TODAY, 2);
   const { database, draftId, click, stored } = await openScreen("mens");
-  const writes = holdWrites(database);
+  const writes = delayWrites(database);
   void setDraftTrialDate(database, draftId, trialDate);
   await click(WORDS.orderAddGarment);
   await writes.land(Infinity);
@@ -201,7 +201,7 @@ test("once the business line is chosen, its first garment can be added by pressi
 test("a double press adds or duplicates one garment", async () => {
   const { database, click, stored } = await openScreen("mens");
   for (const [count, button] of [WORDS.orderAddGarment, WORDS.orderDuplicateGarment].entries()) {
-    const writes = holdWrites(database);
+    const writes = delayWrites(database);
     await click(button);
     await click(button);
     await writes.land(Infinity);

@@ -2,7 +2,7 @@ import { vi } from "vitest";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Makes the store as slow as a test wants: writes wait, in their order, until `land` lets them through. */
-export function holdWrites(database: TillDatabase) {
+export function delayWrites(database: TillDatabase) {
   const write = database.write.bind(database);
   const waiting: (() => Promise<unknown>)[] = [];
   const spy = vi

@@ -6,35 +6,37 @@ import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { getRecord, putRecords, readRecords } from "#ui/db/store/requests.ts";
 
 /*
- * A terminal can be paired again, also with another brand or store. The writes that were unsent at that moment are held:
- * they stay in the outbox, and are sent only once the terminal is paired with their own brand and store again.
+ * A terminal can be paired again, also with another brand or store. The writes that were unsent at that moment are
+ * foreign to the new pairing: they stay in the outbox, and are sent only once the terminal is paired with their own brand
+ * and store again.
  */
 
-interface HeldWrite {
+interface ForeignWrite {
   readonly owner: SyncScope;
-  /** The outbox row's `updatedAt` when it was held. */
+  /** The outbox row's `updatedAt` when the till was paired anew. */
   readonly writtenAt: unknown;
 }
 
 /** By the id of the outbox row. */
-export type HeldWrites = Readonly<Record<string, HeldWrite>>;
+export type ForeignWrites = Readonly<Record<string, ForeignWrite>>;
 
 interface OutboxOwner {
   readonly id: string;
-  /** The pairing under which replication last started. Every row that is not held was written under it. */
+  /** The pairing under which replication last started. All rows but the foreign ones were written under it. */
   readonly current: SyncScope;
-  readonly held: HeldWrites;
+  /** The foreign writes. Stored under this name. */
+  readonly held: ForeignWrites;
 }
 
 const OWNER_ID = "outbox-owner";
 
 /** Records that the outbox now belongs to `current`, and returns the writes that must not be sent under it. */
-export async function claimOutbox(store: DocumentStore, current: SyncScope): Promise<HeldWrites> {
-  const held = await store.change([REPLICATION_TABLE, "sync_state"], function* () {
+export async function claimOutbox(store: DocumentStore, current: SyncScope): Promise<ForeignWrites> {
+  const foreignWrites = await store.change([REPLICATION_TABLE, "sync_state"], function* () {
     const before = (yield* getRecord(REPLICATION_TABLE, OWNER_ID)) as OutboxOwner | undefined;
     if (before && isSameScope(before.current, current)) return before.held;
 
-    const foreign: Record<string, HeldWrite> = {};
+    const foreign: Record<string, ForeignWrite> = {};
     for (const { id, updatedAt: writtenAt } of yield* readRecords("sync_state", {})) {
       const earlier = before?.held[id];
       const owner = earlier && earlier.writtenAt === writtenAt ? earlier.owner : (before?.current ?? current);
@@ -43,19 +45,19 @@ export async function claimOutbox(store: DocumentStore, current: SyncScope): Pro
     yield* putRecords(REPLICATION_TABLE, [{ id: OWNER_ID, current, held: foreign }]);
     return foreign;
   });
-  const rows = Object.keys(held).length;
-  if (rows > 0) log.warn("sync", "unsent writes of an earlier pairing are held back", { rows });
-  return held;
+  const rows = Object.keys(foreignWrites).length;
+  if (rows > 0) log.warn("sync", "unsent writes of an earlier pairing are not sent", { rows });
+  return foreignWrites;
 }
 
-/** A brand-wide document that is edited again under the new pairing is that pairing's write, and is no longer held. */
-export function isHeld(
-  held: HeldWrites,
+/** A brand-wide document that is edited again under the new pairing is that pairing's write, and no longer foreign. */
+export function isForeignWrite(
+  foreignWrites: ForeignWrites,
   current: SyncScope,
   row: { readonly id: string; readonly collectionName: CollectionName; readonly updatedAt: string },
   document: Readonly<Record<string, unknown>>,
 ): boolean {
-  const write = held[row.id];
+  const write = foreignWrites[row.id];
   if (!write) return false;
   return write.writtenAt === row.updatedAt || !belongsTo(current, row.collectionName, document);
 }
