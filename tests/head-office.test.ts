@@ -85,8 +85,9 @@ async function feedReader(feedUrl: string): Promise<ShellUpdater> {
   return {
     async check(url) {
       const description = await (await fetch(`${url}latest.yml`)).text();
-      installer = /url: (.+)/.exec(description)?.[1] ?? "";
-      return { version: /version: (.+)/.exec(description)?.[1] ?? "", isNewer: true, installer };
+      const valueOf = (name: string) => new RegExp(`${name}: (.+)`).exec(description)?.[1] ?? "";
+      installer = valueOf("url");
+      return { version: valueOf("version"), isNewer: true, files: [{ url: installer, sha512: valueOf("sha512") }] };
     },
     async download() {
       const file = join(folder, installer);
@@ -110,6 +111,7 @@ test.each([
     finishWork: async () => {},
     resolveFeed: async () => office.updateFeedUrl,
     publicKeySpkiBase64: office.updatePublicKey,
+    appVersion: "1.0.0",
     push: () => {},
   });
   expect(await updates.checkForUpdate()).toMatchObject(status);

@@ -5,8 +5,8 @@ import { z } from "#shared/inputs/zod.ts";
 
 export const releaseSchema = z.object({
   version: z.string().regex(/^\d+\.\d+\.\d+/),
-  /** What a till downloads and verifies. No till can install it. */
-  installer: z.string().default("A stand-in for an installer."),
+  /** The installer's own version, if it differs: to simulate an old installer that is offered as a new one. */
+  installerVersion: z.string().optional(),
   /** Signs with another key, to simulate a compromised update host. */
   isForged: z.boolean().default(false),
 });
@@ -19,15 +19,18 @@ export const newReleaseKey = (): string =>
 export const publicKeyOf = (releaseKey: string): string =>
   createPublicKey(releaseKey).export({ type: "spki", format: "der" }).toString("base64");
 
+/** Returns a stand-in for an installer: just the product version, as it stands in a Windows program's resources. */
+export const installerOf = (version: string): Buffer => Buffer.from(`ProductVersion\0\0${version}\0`, "utf16le");
+
 /** The update feed: a description of the newest release, its installer, and a signature of the installer's digest. */
 export function createUpdateFeed(releaseKey: string) {
   let files = new Map<string, Buffer>();
 
   return {
     publish(release: Release): void {
-      const { version, installer, isForged } = releaseSchema.parse(release);
+      const { version, installerVersion = version, isForged } = releaseSchema.parse(release);
       const name = `Till Setup ${version}.exe`;
-      const bytes = Buffer.from(installer);
+      const bytes = installerOf(installerVersion);
       const digest = createHash("sha512").update(bytes).digest();
       const key = createPrivateKey(isForged ? newReleaseKey() : releaseKey);
       const sha512 = digest.toString("base64");

@@ -113,6 +113,7 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     updater: mode.isPackaged ? shell.updater : undefined,
     resolveFeed: () => resolveFeed(record, endpoints, UPDATE_PUBLIC_KEY_SPKI_BASE64),
     publicKeySpkiBase64: UPDATE_PUBLIC_KEY_SPKI_BASE64,
+    appVersion,
     finishWork,
     push: pushToRenderer,
   });

@@ -5,6 +5,8 @@ import { invoke, log, tryInvoke } from "#bridge/page/client.ts";
 import { jobDocksItsFooter } from "#print/footer-dock.ts";
 import { layout } from "#print/layout.tsx";
 
+const FRAMES_LIMIT_MS = 100;
+
 /** Fetches the window's job, lays it out, and tells the host that it can be printed, or why it cannot. */
 export async function run(): Promise<void> {
   const jobId = new URLSearchParams(location.search).get("job");
@@ -46,9 +48,17 @@ async function settled(): Promise<void> {
   // A font only starts to load once layout has found a letter that needs it.
   document.body.getBoundingClientRect();
   await document.fonts.ready;
-  await Promise.allSettled([...document.images].map((image) => image.decode()));
-  await nextFrame();
-  await nextFrame();
+  await Promise.all([...document.querySelectorAll("img")].map(loaded));
+  // With some graphics drivers a window that was never shown gets no frames, which an image's `decode()` also waits for.
+  await Promise.race([nextFrame().then(nextFrame), new Promise((resolve) => setTimeout(resolve, FRAMES_LIMIT_MS))]);
+}
+
+async function loaded(image: HTMLImageElement): Promise<void> {
+  if (image.complete) return;
+  await new Promise((resolve) => {
+    image.addEventListener("load", resolve);
+    image.addEventListener("error", resolve);
+  });
 }
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));

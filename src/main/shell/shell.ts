@@ -244,14 +244,15 @@ export interface ShellUpdater {
   /** Downloads the release that the last check found, and returns the paths of its files. */
   download(onProgress: (percent: number) => void): Promise<readonly string[]>;
   /**
-   * Ends the application, runs the downloaded installer without questions and starts the application again. So it never
-   * resolves; it rejects when the installer could not be started. The installer does not wait for `beforeQuit`.
+   * Runs the downloaded installer without questions, and ends the application, which the installer starts again. So it
+   * never resolves; it rejects, and the application goes on, when the installer could not be started. The installer does
+   * not wait for `beforeQuit`.
    */
-  install(): Promise<never>;
+  install(installer: string): Promise<never>;
 }
 export interface ShellRelease {
   readonly version: string;
   readonly isNewer: boolean;
-  /** The address of the installer, as the release names it. */
-  readonly installer: string | null;
+  /** The installers of a release may differ by processor. `sha512` is the digest in base64. */
+  readonly files: readonly { readonly url: string; readonly sha512: string }[];
 }

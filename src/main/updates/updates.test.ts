@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { UpdateStatus } from "#bridge/contract.ts";
+import { installerOf } from "#dev/head-office/updates.ts";
 import type { ShellUpdater } from "#main/shell/shell.ts";
 import { createTestClock, eventually } from "#main/testing/clock.ts";
 import { startTestServer } from "#main/testing/server.ts";
@@ -11,7 +12,7 @@ import { createUpdates } from "#main/updates/updates.ts";
 import { appError, toAppError } from "#shared/errors.ts";
 
 const { publicKey, privateKey } = generateKeyPairSync("ed25519");
-const INSTALLER = Buffer.from("MZ the new till");
+const INSTALLER = installerOf("2.0.0");
 const sha512 = (bytes: Buffer) => createHash("sha512").update(bytes).digest();
 const signatureOf = (bytes: Buffer, key = privateKey) => `${sign(null, sha512(bytes), key).toString("base64")}\n`;
 
@@ -39,11 +40,15 @@ async function startTill(
   const folder = await mkdtemp(join(tmpdir(), "till-update-"));
   const feedUrl = `${server.origin}/till/`;
   const path = join(folder, "Setup 2.0.EXE");
-  const ran: string[] = [];
+  const ran: Buffer[] = [];
   const updater: ShellUpdater = {
     async check(url) {
       const found = await (await fetch(`${url}latest`)).text();
-      return { version: found, isNewer: found !== "1.0.0", installer: "Setup 2.0.exe" };
+      const files = [
+        { url: "Setup 2.0-arm64.exe", sha512: "" },
+        { url: "Setup 2.0.exe", sha512: sha512(installer).toString("base64") },
+      ];
+      return { version: found, isNewer: found !== "1.0.0", files };
     },
     async download(onProgress) {
       onProgress(41.7);
@@ -51,8 +56,8 @@ async function startTill(
       await writeFile(path, Buffer.from(await (await fetch(`${feedUrl}Setup%202.0.exe`)).arrayBuffer()));
       return [join(folder, "notes.txt"), path];
     },
-    async install() {
-      ran.push(await readFile(path, "utf8"));
+    async install(file) {
+      ran.push(await readFile(file));
       return new Promise<never>(() => {});
     },
   };
@@ -65,6 +70,7 @@ async function startTill(
     resolveFeed: async () => feedUrl,
     finishWork,
     publicKeySpkiBase64: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
+    appVersion: "1.0.0",
     push: (_, payload) => void statuses.push(payload as UpdateStatus),
   });
   onTestFinished(() => updates.stopUpdateChecker());
@@ -89,7 +95,7 @@ test("a signed installer is offered, and runs when a person asks for it", async 
   ]);
   expect(till.ran).toEqual([]);
   void till.installUpdate();
-  await eventually(() => expect(till.ran).toEqual([INSTALLER.toString()]));
+  await eventually(() => expect(till.ran).toEqual([INSTALLER]));
 });
 
 test("the installer starts only after the work under way, and is verified after that wait", async () => {
@@ -103,6 +109,10 @@ test("the installer starts only after the work under way, and is verified after 
 
 test.each<[string, Feed]>([
   ["is another one", { installer: Buffer.from("MZ another till") }],
+  ...["0.9.0", "1.0.0"].map((version): [string, Feed] => {
+    const old = installerOf(version);
+    return [`is rightly signed, but contains ${version}`, { installer: old, signature: signatureOf(old) }];
+  }),
   ["was cut on its way", { installer: INSTALLER.subarray(0, -1) }],
   ["has no signature", { signature: "" }],
   ["has a signature that is none", { signature: "<html>" }],
@@ -175,6 +185,7 @@ test.each([
     updater,
     resolveFeed: () => Promise.reject(appError("DEVICE_NOT_REGISTERED", "Pair me.")),
     publicKeySpkiBase64: "",
+    appVersion: "1.0.0",
     push: () => {},
   });
   const { state, failureCode: told } = await updates.checkForUpdate();

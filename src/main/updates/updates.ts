@@ -1,11 +1,13 @@
 import { basename } from "node:path";
+import { coerce, gt } from "semver";
 import type { UpdateState, UpdateStatus } from "#bridge/contract.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { fetchWhole, type Net } from "#main/net/fetch.ts";
 import type { ShellRelease, ShellUpdater } from "#main/shell/shell.ts";
-import { isSigned, UPDATE_SIGNATURE_EXTENSION } from "#main/updates/signature.ts";
+import { productVersionOf } from "#main/updates/program-version.ts";
+import { digestOf, isSigned, UPDATE_SIGNATURE_EXTENSION } from "#main/updates/signature.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
 import { appError, toAppError, type ErrorCode } from "#shared/errors.ts";
 
@@ -19,6 +21,7 @@ interface UpdatesOptions extends Net {
   /** Returns the address of this edition's update feed, or rejects with the reason why there is none. */
   readonly resolveFeed: () => Promise<string>;
   readonly publicKeySpkiBase64: string;
+  readonly appVersion: string;
   /** Resolves once the work that quitting must not interrupt is done. */
   readonly finishWork: () => Promise<void>;
   readonly push: typeof pushToRenderer;
@@ -36,7 +39,7 @@ export type Updates = ReturnType<typeof createUpdates>;
 
 /** Downloads newer versions of the program, and installs only those that the release key has signed. */
 export function createUpdates(options: UpdatesOptions) {
-  const { updater, clock, resolveFeed, publicKeySpkiBase64, finishWork, push } = options;
+  const { updater, clock, resolveFeed, publicKeySpkiBase64, appVersion, finishWork, push } = options;
   let status: UpdateStatus = { state: "idle", since: new Date().toISOString() };
   let isBusy = false;
   let verified: VerifiedInstaller | null = null;
@@ -117,7 +120,9 @@ export function createUpdates(options: UpdatesOptions) {
   }
 
   async function verifyInstaller(path: string, release: ShellRelease, feedUrl: string): Promise<VerifiedInstaller> {
-    const artifact = release.installer ?? basename(path);
+    const digest = await digestOf(path);
+    const sha512 = digest.toString("base64");
+    const artifact = release.files.find((file) => file.sha512 === sha512)?.url ?? basename(path);
     const address = new URL(`${artifact}${UPDATE_SIGNATURE_EXTENSION}`, feedUrl).href;
     const answer = await fetchWhole(options, address, {}, SIGNATURE_TIMEOUT_MS);
     if (!answer.ok) {
@@ -126,15 +131,28 @@ export function createUpdates(options: UpdatesOptions) {
       );
     }
     const installer = { path, artifact, signature: Buffer.from(answer.text.trim(), "base64") };
-    await assertSigned(installer);
+    assertSigned(installer, digest);
     logger.info("update", "the downloaded installer matched the release key", { artifact, version: release.version });
+    await assertNewer(installer);
     return installer;
   }
 
-  async function assertSigned({ path, artifact, signature }: VerifiedInstaller): Promise<void> {
-    if (await isSigned(path, signature, publicKeySpkiBase64)) return;
+  function assertSigned({ artifact, signature }: VerifiedInstaller, digest: Uint8Array): void {
+    if (isSigned(digest, signature, publicKeySpkiBase64)) return;
     throw refusal(
       `${artifact} downloaded cleanly but is not signed by this application's release key. The file on the update host is not the one that was published — do not retry; inspect the server.`,
+    );
+  }
+
+  /**
+   * The release's description is not signed, so it could offer an older installer as new. That version could not open
+   * the till's data.
+   */
+  async function assertNewer({ path, artifact }: VerifiedInstaller): Promise<void> {
+    const version = coerce(await productVersionOf(path), { includePrerelease: true });
+    if (version && gt(version, appVersion)) return;
+    throw refusal(
+      `${artifact} is version ${version?.version ?? "(unknown)"}, which is not newer than this till's ${appVersion}. The update host describes it wrongly — do not retry; inspect the server.`,
     );
   }
 
@@ -152,12 +170,12 @@ export function createUpdates(options: UpdatesOptions) {
       // Wait here, not while quitting: the installer starts first, and kills the till if it still runs seconds later.
       await finishWork();
       // Verified again, because the file may have been on disk for hours.
-      await assertSigned(verified);
+      assertSigned(verified, await digestOf(verified.path));
       logger.info("update", "installing a verified update and restarting", {
         version: availableVersion ?? "unknown",
         installer: basename(verified.path),
       });
-      await updater.install();
+      await updater.install(verified.path);
     } catch (error) {
       fail(error, "the update could not be installed", { ...(availableVersion && { availableVersion }) });
       throw error;

@@ -189,7 +189,11 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
         },
       });
       // On macOS closing the window does not quit the application.
-      if (wanted.purpose === "main" && process.platform !== "darwin") native.on("close", quitHold.hold);
+      if (wanted.purpose === "main" && process.platform !== "darwin") {
+        native.on("close", quitHold.hold);
+        // Windows is about to shut down or to sign the person out. It would end the till without any other event.
+        native.on("query-session-end", quitHold.hold);
+      }
       const window = createElectronWindow(native, pageOf(native.webContents));
       windows.set(native, window);
       return window;

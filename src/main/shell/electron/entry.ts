@@ -1,14 +1,12 @@
-import { mkdirSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import * as electron from "electron";
 import updater from "electron-updater";
 import { runHost } from "#main/main.ts";
 import { createElectronShell } from "#main/shell/electron/electron-shell.ts";
+import { applyInstalledIdentity } from "#main/shell/electron/installed-identity.ts";
 import { createElectronUpdater } from "#main/shell/electron/updater.ts";
 import { createKeyFileSecrets } from "#main/shell/key-file-secrets.ts";
-import { BUILD_PRODUCT, INSTALLED_IDENTITIES } from "#shared/constants/build.ts";
-import { HOME_COUNTRY_OF_PRODUCT } from "#shared/constants/editions.ts";
 
 // The entry point of an installed till. In a working copy, `npm start -- --electron` passes options in `TILL_SHELL`.
 const { app } = electron;
@@ -28,17 +26,11 @@ const keyFile = () => join(app.getPath("userData"), "secrets.key");
 const shell = createElectronShell({
   electron,
   programFolder: dirname(fileURLToPath(import.meta.url)),
-  updater: createElectronUpdater(updater.autoUpdater),
+  updater: createElectronUpdater(updater.autoUpdater, app),
   ...(needsKeyFile && { secrets: createKeyFileSecrets({ isPackaged, keyFile }) }),
 });
 
-if (isPackaged) {
-  // Electron would name the data folder after package.json, which both editions share.
-  const identity = INSTALLED_IDENTITIES[HOME_COUNTRY_OF_PRODUCT[BUILD_PRODUCT]];
-  const userData = join(app.getPath("appData"), identity.name);
-  mkdirSync(userData, { recursive: true });
-  shell.app.setIdentity({ ...identity, userData });
-}
+if (isPackaged) applyInstalledIdentity(shell);
 
 // Not awaited: Electron becomes ready only after this module has finished running.
 runHost(shell, devServerUrl ? { devServerUrl } : {}).catch((error: unknown) => {

@@ -1,5 +1,7 @@
+import { spawn } from "node:child_process";
+import type { App } from "electron";
 import { logger } from "#main/log/logger.ts";
-import type { ShellUpdater } from "#main/shell/shell.ts";
+import type { ShellRelease, ShellUpdater } from "#main/shell/shell.ts";
 
 /** The part of electron-updater's `autoUpdater` that we use. */
 interface AutoUpdater {
@@ -10,16 +12,17 @@ interface AutoUpdater {
   setFeedURL(feed: { provider: "generic"; url: string }): void;
   checkForUpdates(): Promise<{
     readonly isUpdateAvailable: boolean;
-    readonly updateInfo: { readonly version: string; readonly files: readonly { readonly url: string }[] };
+    readonly updateInfo: Pick<ShellRelease, "version" | "files">;
   } | null>;
   downloadUpdate(): Promise<readonly string[]>;
-  quitAndInstall(isSilent: boolean, isForceRunAfter: boolean): void;
   on(event: "download-progress", listener: (progress: { readonly percent: number }) => void): unknown;
   off(event: "download-progress", listener: (progress: { readonly percent: number }) => void): unknown;
-  once(event: "error", listener: (error: Error) => void): unknown;
 }
 
-export function createElectronUpdater(updater: AutoUpdater): ShellUpdater {
+/** What electron-updater passes to an NSIS installer, to make it install silently and start the program again. */
+const INSTALLER_OPTIONS = ["--updated", "/S", "--force-run"];
+
+export function createElectronUpdater(updater: AutoUpdater, app: Pick<App, "quit">): ShellUpdater {
   // Nothing is fetched or run unless the host says so.
   updater.autoDownload = false;
   updater.autoInstallOnAppQuit = false;
@@ -41,7 +44,7 @@ export function createElectronUpdater(updater: AutoUpdater): ShellUpdater {
       const found = await updater.checkForUpdates();
       if (!found) return null;
       const { version, files } = found.updateInfo;
-      return { version, isNewer: found.isUpdateAvailable, installer: files[0]?.url ?? null };
+      return { version, isNewer: found.isUpdateAvailable, files };
     },
     async download(onProgress) {
       const listener = ({ percent }: { readonly percent: number }) => onProgress(percent);
@@ -52,10 +55,16 @@ export function createElectronUpdater(updater: AutoUpdater): ShellUpdater {
         updater.off("download-progress", listener);
       }
     },
-    install: () =>
+    // Not by electron-updater, which quits even if Windows or an antivirus program refuses to run the installer. Nothing
+    // would then start the till again.
+    install: (installer) =>
       new Promise<never>((_, reject) => {
-        updater.once("error", reject);
-        updater.quitAndInstall(true, true);
+        const running = spawn(installer, INSTALLER_OPTIONS, { detached: true, stdio: "ignore" });
+        running.once("error", reject);
+        running.once("spawn", () => {
+          running.unref();
+          app.quit();
+        });
       }),
   };
 }
