@@ -1,4 +1,5 @@
 import { firstValueFrom } from "rxjs";
+import { priceDraft } from "#shared/business/orders/price-draft.ts";
 import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { clothGate } from "#shared/business/stock/inventory-settings.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -23,11 +24,11 @@ import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
+import { readStockSources } from "#ui/db/stock/stock-sources.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { tender } from "#ui/db/testing/cash-desk.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { issueNumbers } from "#ui/db/testing/till.ts";
-import { goodsTicketLines } from "#ui/features/goods/goods-ticket.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 import { timed } from "./timed.ts";
 
@@ -191,6 +192,7 @@ async function measure(till: Till) {
   const figures = { start: [] as number[], scan: [] as number[], search: [] as number[], commit: [] as number[] };
   figures.start.push(await timed(() => Promise.all([shopOf(till), firstValueFrom(onHandByVariant$(database, till))])));
   const { brand, catalogue } = await shopOf(till);
+  const chain = await firstValueFrom(attributeChain$(database, { ...till, businessLine: "retail" }));
   const barcodes = [...catalogue.barcodes.keys()];
   const stock = () => firstValueFrom(onHandByVariant$(database, till));
 
@@ -199,7 +201,9 @@ async function measure(till: Till) {
     if (verdict.kind !== "found") throw new Error(`${barcode} did not scan.`);
     await addGoods(database, draftId, { variantId: verdict.variant.id, quantity: 1 });
     const { garments } = await readDraft(database, draftId);
-    goodsTicketLines(garments, { catalogue, onHand: await stock(), currencyCode: brand.currencyCode, online: true });
+    const sources = await readStockSources(database, { ...till, currencyCode: brand.currencyCode });
+    const { businessLineWorkflow } = brand;
+    priceDraft(garments, "retail", { ...till, ...sources, chain, brand, businessLineWorkflow, tax: undefined });
   }
 
   for (let round = 0; round < 15; round++) {

@@ -6,6 +6,7 @@ import {
   type PrintJob,
 } from "#bridge/print-job.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
+import type { DraftRow } from "#shared/business/orders/price-draft.ts";
 import type { BusinessBuyer } from "#shared/business/tax/standing.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
@@ -43,8 +44,20 @@ export interface GarmentPaperContext extends PaperContext {
   readonly gridGroups?: TicketGridGroups;
 }
 
+/** An order to be billed. A draft is one that has no number yet. */
+export interface BillContext extends GarmentPaperContext {
+  readonly view: Bill;
+  readonly editedBy?: string;
+}
+
+export interface Bill {
+  readonly order: Pick<Order, "businessLine"> & Partial<Order>;
+  readonly garments: readonly (DraftRow & Partial<OrderDetail>)[];
+  readonly totals: OrderTotals;
+}
+
 /** It has no signed-in user: a reprint names the same people as the first print. */
-export interface ReceiptContext extends GarmentPaperContext, BuyerContext {
+export interface ReceiptContext extends BillContext, BuyerContext {
   readonly view: {
     readonly order: Order;
     readonly garments: readonly OrderDetail[];
@@ -53,7 +66,6 @@ export interface ReceiptContext extends GarmentPaperContext, BuyerContext {
   };
   readonly platformSettings?: { readonly orderTrackingBaseUrl?: string };
   readonly fiscalRecords: readonly FiscalInvoice[];
-  readonly editedBy?: string;
 }
 
 /** Throws for more than a job holds. The host would refuse them too, but each carries the logo: too much to send. */

@@ -1,7 +1,10 @@
 import { type DescriptionRow, MAX_CODE_LENGTH, type PrintDocumentOf, type PrintedCode } from "#bridge/print-job.ts";
 import { trialDatePlacement } from "#shared/business/orders/order-rules.ts";
 import { buildOrderTrackingUrl } from "#shared/business/orders/tracking-url.ts";
+import { resolveFbrStanding, taxApplies } from "#shared/business/tax/standing.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
 import {
+  type BillContext,
   footerFor,
   letterheadFor,
   printedDate,
@@ -20,38 +23,54 @@ import {
 } from "#ui/papers/order-facts.ts";
 import { type ReceiptLine, receiptLinesFor } from "#ui/papers/receipt-lines.ts";
 import { paidViaFor, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";
-import { receiptTaxFor } from "#ui/papers/tax-blocks.ts";
+import { receiptTaxFor, taxSummaryOf } from "#ui/papers/tax-blocks.ts";
+import type { OrderTax } from "#ui/papers/tax-rows.ts";
 import { customerPaperStrings, taxWordingFor, windowSentence } from "#ui/papers/wording.ts";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
-export function receiptFor(context: ReceiptContext): PrintDocumentOf<"customer_receipt"> {
+type CustomerReceipt = PrintDocumentOf<"customer_receipt">;
+
+export function receiptFor(context: ReceiptContext): CustomerReceipt {
   const { order, payments } = context.view;
   const garments = garmentsToPrint(context);
   const trials = trialDatePlacement(garments.filter(({ isCancelled }) => !isCancelled));
   const tax = taxToPrint(context);
+  const { heading, totals, ...bill } = billFor(context, tax);
   return {
-    kind: "customer_receipt",
-    paper: receiptPaperFor(context),
-    heading: {
-      ...letterheadFor(context),
-      ...orderHeadingFor(context),
-      trackingCode: trackingCodeFor(context),
-      terminalName: terminalNameFor(context),
-    },
+    ...bill,
+    heading: { ...heading, trackingCode: trackingCodeFor(context) },
     lines: linesFor(garments, trials.kind === "per_garment", context),
-    totals: {
-      ...receiptTotalsFor(totalsToPrint(context, tax)),
-      paidVia: paidViaFor(payments, customerPaperStrings(context)),
-    },
+    totals: { ...totals, paidVia: paidViaFor(payments, customerPaperStrings(context)) },
     ...receiptTaxFor(tax, context),
-    taxWording: taxWordingFor(context.brand.currencyCode),
-    footer: footerFor(context),
-    promisedDate: printedDate(order.promisedDeliveryDate, context),
     trialDate: trials.kind === "once" ? printedDate(trials.date, context) : undefined,
     notes: order.notes || undefined,
     ...fiscalFor(context),
   };
 }
+
+/** The bill of a draft. Its lines have only their place for a number. */
+export function preBillFor(context: BillContext): CustomerReceipt {
+  const { brand, store } = context;
+  const tax = taxToPrint(context);
+  return {
+    ...billFor(context, tax),
+    lines: garmentsToPrint(context).flatMap((garment, index) =>
+      receiptLinesFor(garment, { position: index + 1, detailNumber: formatNumber(index + 1) }, context),
+    ),
+    taxSummary: taxSummaryOf(tax),
+    notTaxInvoice: taxApplies(resolveFbrStanding(brand, store)) || undefined,
+  };
+}
+
+const billFor = (context: BillContext, tax: OrderTax | undefined): Omit<CustomerReceipt, "lines"> => ({
+  kind: "customer_receipt",
+  paper: receiptPaperFor(context),
+  heading: { ...letterheadFor(context), ...orderHeadingFor(context), terminalName: terminalNameFor(context) },
+  totals: receiptTotalsFor(totalsToPrint(context, tax)),
+  taxWording: taxWordingFor(context.brand.currencyCode),
+  footer: footerFor(context),
+  promisedDate: printedDate(context.view.order.promisedDeliveryDate, context),
+});
 
 function linesFor(garments: readonly OrderGarment[], hasTrialRows: boolean, context: ReceiptContext): ReceiptLine[] {
   const t = customerPaperStrings(context);

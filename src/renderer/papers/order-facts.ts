@@ -3,17 +3,19 @@ import { garmentContributionOf } from "#shared/business/orders/order-figures.ts"
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
 import { money } from "#shared/utils/money.ts";
-import { printedInstant, type ReceiptContext } from "#ui/papers/context.ts";
+import { type BillContext, printedInstant, type ReceiptContext } from "#ui/papers/context.ts";
 import type { PrintedGarment } from "#ui/papers/receipt-lines.ts";
 import type { PrintedTotals } from "#ui/papers/receipt-totals.ts";
 import { type OrderTax, orderTaxOf } from "#ui/papers/tax-rows.ts";
+import { customerPaperStrings } from "#ui/papers/wording.ts";
 
 export type OrderGarment = PrintedGarment &
   Pick<OrderDetail, "id" | "detailNumber" | "pricingTier" | "trialDate" | "notes">;
 
 /** In ticket order, and cancelled wherever the totals count them as cancelled. */
-export const garmentsToPrint = ({ view }: ReceiptContext): OrderGarment[] =>
+export const garmentsToPrint = ({ view }: BillContext): OrderGarment[] =>
   garmentsAsCounted(view.order, view.garments).map((garment) => {
     const { id, detailNumber, pricingTier, trialDate, notes, goodsLine, cloth, appliedAttributes: applied } = garment;
     return {
@@ -29,11 +31,11 @@ export const garmentsToPrint = ({ view }: ReceiptContext): OrderGarment[] =>
     };
   });
 
-export const taxToPrint = (context: ReceiptContext): OrderTax | undefined =>
+export const taxToPrint = (context: BillContext): OrderTax | undefined =>
   orderTaxOf(garmentsToPrint(context), context.brand.currencyCode, context.view.order.discount);
 
-/** The gross total is without tax on top, as on a pre-bill: on a receipt that tax has rows of its own. */
-export function totalsToPrint({ view: { totals } }: ReceiptContext, tax: OrderTax | undefined): PrintedTotals {
+/** The gross total is without tax on top, which has rows of its own. */
+export function totalsToPrint({ view: { totals } }: BillContext, tax: OrderTax | undefined): PrintedTotals {
   const { amount, currencyCode } = totals.computedGrossTotal;
   return { ...totals, computedGrossTotal: money(amount - (tax?.onTop.amount ?? 0), currencyCode) };
 }
@@ -43,16 +45,24 @@ export const numberOn = ({ view: { order } }: ReceiptContext, detailNumber?: num
   formatOrderNumber({ deviceCode: order.deviceCode, orderNumber: order.orderNumber, detailNumber });
 
 /** What the heads of the receipt and of a garment's ticket both say. */
-export function orderHeadingFor(context: ReceiptContext, detailNumber?: number) {
+export function orderHeadingFor(context: BillContext, detailNumber?: number) {
   const { order } = context.view;
-  const printedNumber = numberOn(context, detailNumber);
-  const identity: PrintedIdentity = { registered: true, printedNumber, barcode: { value: printedNumber } };
   return {
-    identity,
-    customerName: order.customerName,
+    identity: identityFor(context, detailNumber),
+    customerName: order.customerName || undefined,
     customerPhone: order.customerPhone || undefined,
     takenBy: order.createdByName || undefined,
     editedBy: context.editedBy,
-    takenAt: printedInstant(order.createdAt, context),
+    takenAt: order.createdAt && printedInstant(order.createdAt, context),
   };
+}
+
+function identityFor(context: BillContext, detailNumber: number | undefined): PrintedIdentity {
+  const { deviceCode, orderNumber } = context.view.order;
+  if (!deviceCode || orderNumber === undefined) {
+    const t = detailNumber === undefined ? customerPaperStrings(context) : printStringsFor(context.language);
+    return { registered: false, notice: t.ticketProvisional };
+  }
+  const printedNumber = formatOrderNumber({ deviceCode, orderNumber, detailNumber });
+  return { registered: true, printedNumber, barcode: { value: printedNumber } };
 }

@@ -7,9 +7,8 @@ import { garment, sample, stockCloth } from "#shared/business/testing/documents.
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { DEFAULT_TAX_SETTINGS } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
-import { composeGarmentTicket, composeOrderBundle } from "#ui/papers/order-jobs.ts";
+import { composeDraftBundle, composeGarmentTicket, composeOrderBundle } from "#ui/papers/order-jobs.ts";
 import { composePieceTags } from "#ui/papers/piece-tags.ts";
-import { composeDraftBundle } from "#ui/papers/pre-bill.ts";
 import { AE, contextOf, plain, US } from "#ui/papers/testing/contexts.ts";
 
 const garments = [
@@ -110,10 +109,8 @@ test("a pre-bill and its tickets equal the later papers, figure for figure", () 
         garment(index + 1, unitAmount, { ...line, ...tax }),
       );
       const order = { businessLine, discount: money(orderDiscount, brand.currencyCode) } as const;
-      const preBill = composeDraftBundle(
-        { brand, store, language: "en", businessLine, orderDiscount },
-        drafted.map((line) => ({ ...line, applied: [], pricingTier: "normal" })),
-      );
+      const { totals } = contextOf({ brand, order, garments: taken }).view;
+      const preBill = composeDraftBundle({ brand, store, language: "en", view: { order, garments: taken, totals } });
       expect(figuresOf(preBill)).toEqual(
         figuresOf(composeOrderBundle(contextOf({ brand, store, order, garments: taken }))),
       );

@@ -1,8 +1,8 @@
 import type { PrintJob } from "#bridge/print-job.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
 import { artisanTicket, type Ticket, ticketCopies } from "#ui/papers/artisan-ticket.ts";
-import { jobOf, printedDate, type ReceiptContext } from "#ui/papers/context.ts";
-import { receiptFor } from "#ui/papers/customer-receipt.ts";
+import { type BillContext, jobOf, printedDate, type ReceiptContext } from "#ui/papers/context.ts";
+import { preBillFor, receiptFor } from "#ui/papers/customer-receipt.ts";
 import {
   garmentsToPrint,
   type OrderGarment,
@@ -20,8 +20,12 @@ export function composeOrderBundle(context: ReceiptContext): PrintJob {
   return jobOf(context.language, [receiptFor(context), ...stacksOf(live, context)]);
 }
 
-/** One garment's tickets again, as many as the first time. */
-export function composeGarmentTicket(context: ReceiptContext, orderDetailId: string): PrintJob | undefined {
+/** The papers of an order that is not taken yet. */
+export const composeDraftBundle = (context: BillContext): PrintJob =>
+  jobOf(context.language, [preBillFor(context), ...stacksOf(garmentsToPrint(context), context)]);
+
+/** One garment's tickets, as many as in the bundle. */
+export function composeGarmentTicket(context: BillContext, orderDetailId: string): PrintJob | undefined {
   const tickets = stacksOf(
     garmentsToPrint(context).filter(({ id }) => id === orderDetailId),
     context,
@@ -29,7 +33,7 @@ export function composeGarmentTicket(context: ReceiptContext, orderDetailId: str
   return tickets.length > 0 ? jobOf(context.language, tickets) : undefined;
 }
 
-function stacksOf(printed: readonly OrderGarment[], context: ReceiptContext): Ticket[] {
+function stacksOf(printed: readonly OrderGarment[], context: BillContext): Ticket[] {
   const { businessLine, promisedDeliveryDate } = context.view.order;
   if (!hasDesignerTicket(businessLine)) return [];
   const totals = totalsToPrint(context, taxToPrint(context));

@@ -4,7 +4,6 @@ import {
   ticketLinesOf,
 } from "#shared/business/orders/order-figures.ts";
 import { type ReceiptTaxFigures, receiptTaxFigures, type ReceiptTaxLine } from "#shared/business/tax/receipt-tax.ts";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { TaxPricing } from "#shared/constants/tax.ts";
 import { addMoney, type Money } from "#shared/utils/money.ts";
@@ -68,11 +67,16 @@ export function includedTaxByRate(figures: OrderTax | undefined): { rate: string
   return [...sums].map(([rate, tax]) => ({ rate: salesTaxRateText(rate), tax }));
 }
 
-export const onTopTaxRowsFor = (garments: readonly OrderDetail[], currencyCode: CurrencyCode, orderDiscount?: Money) =>
-  onTopRowsOf(orderTaxOf(garments.map(garmentContributionOf), currencyCode, orderDiscount));
+type StoredGarment = Parameters<typeof garmentContributionOf>[0];
+
+export const onTopTaxRowsFor = (
+  garments: readonly StoredGarment[],
+  currencyCode: CurrencyCode,
+  orderDiscount?: Money,
+) => onTopRowsOf(orderTaxOf(garments.map(garmentContributionOf), currencyCode, orderDiscount));
 
 export const includedTaxRowsFor = (
-  garments: readonly OrderDetail[],
+  garments: readonly StoredGarment[],
   currencyCode: CurrencyCode,
   orderDiscount?: Money,
 ) => includedTaxByRate(orderTaxOf(garments.map(garmentContributionOf), currencyCode, orderDiscount));
@@ -86,7 +90,7 @@ interface CollectRows {
 }
 
 export function onTopCollectRows(
-  garments: readonly OrderDetail[],
+  garments: readonly StoredGarment[],
   orderDiscount: Money | undefined,
   grossTotal: Money,
 ): CollectRows | undefined {

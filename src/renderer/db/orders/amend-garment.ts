@@ -10,13 +10,16 @@ import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
 import { type GarmentIssue, hasBlockingIssue, measurementIssuesOf } from "#shared/business/pricing/garment-issues.ts";
-import type { ClothIssueCode, Refusal } from "#shared/business/stock/goods-verdicts.ts";
+import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
+import { clothGate } from "#shared/business/stock/inventory-settings.ts";
+import { checkStock, lineStopsOrder, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { type BusinessLineWorkflow, isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
 import { canEditOrderDetail, canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
+import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import {
   type Acting,
   changedElsewhere,
@@ -29,13 +32,13 @@ import {
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { changeBy, refuseIfCancelled, runOrderChange, settleOrder } from "#ui/db/orders/change-order.ts";
 import { planAddGarmentWithCloth, planChangeGarmentCloth } from "#ui/db/orders/change-plans.ts";
-import { type ClothChoice, clothFromChoice } from "#ui/db/orders/draft-cloth.ts";
+import { amendedCloth, type ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import { readGarments } from "#ui/db/orders/order-view.ts";
 import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import { type FailedRun, failureOf, runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
-import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
 import { goodsSalesToReverse, type SaleToReverse } from "#ui/db/stock/order-stock.ts";
+import { readStockSources } from "#ui/db/stock/stock-sources.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { GarmentDesignCapturer } from "#ui/db/tappe/design-capture.ts";
@@ -68,7 +71,7 @@ export type AmendOutcome =
   | { readonly kind: "saved" }
   | { readonly kind: "blocked"; readonly issues: readonly GarmentIssue[] }
   | { readonly kind: "would_drop"; readonly dropped: readonly DroppedOption[] }
-  | { readonly kind: "cloth_blocked"; readonly issues: Refusal<ClothIssueCode>["issues"] };
+  | { readonly kind: "cloth_blocked"; readonly issues: readonly StockIssue[] };
 
 const SAVED = { kind: "saved" } as const;
 
@@ -161,8 +164,8 @@ export async function addGarment(
   const { entries } = draft;
   const subject = designSubject(order, { id: stamp.id, storeId });
   const design = await captureNewDesign(database, context, { ...subject, entries, garment: undefined });
-  const verdict = draft.cloth && (await verdictForCloth(database, draft.cloth, order, context));
-  if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
+  const clothLine = draft.cloth && (await checkCloth(database, draft.cloth, order, context));
+  if (clothLine && lineStopsOrder(clothLine)) return { kind: "cloth_blocked", issues: clothLine.issues };
 
   const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
   const garments = await readGarments(database, order);
@@ -183,13 +186,13 @@ export async function addGarment(
     unitAmount,
     deliverables: [],
     ...(draft.notes && { notes: draft.notes }),
-    ...(verdict && { cloth: verdict.cloth }),
+    ...(clothLine && { cloth: clothLine.cloth }),
     ...(tax && { taxRatePercent: tax.taxRatePercent, taxPricing: tax.taxPricing }),
   };
 
   refuseOversizedOrder(order, garments, garment);
 
-  const saleCancelMovementId = verdict?.saleCancelMovementId;
+  const saleCancelMovementId = clothLine?.saleCancelMovementId;
   if (saleCancelMovementId) {
     const referenceNumber = formatOrderNumber(order);
     const plan = planAddGarmentWithCloth({ ...changeBy(context), garment, saleCancelMovementId, referenceNumber });
@@ -227,10 +230,10 @@ export async function setGarmentCloth(
   const order = await orderOf(database, garment.orderId);
   refuseIfCancelled(order);
   const salesToReverse = await goodsSalesToReverse(database, order, [garment]);
-  const verdict = choice ? await verdictForCloth(database, choice, order, context, salesToReverse) : undefined;
-  if (verdict && !verdict.ok) return { kind: "cloth_blocked", issues: verdict.issues };
+  const clothLine = choice ? await checkCloth(database, choice, order, context, salesToReverse) : undefined;
+  if (clothLine && lineStopsOrder(clothLine)) return { kind: "cloth_blocked", issues: clothLine.issues };
 
-  const { cloth: nextCloth, saleCancelMovementId } = verdict ?? {};
+  const { cloth: nextCloth, saleCancelMovementId } = clothLine ?? {};
   refuseOversizedOrder(order, await readGarments(database, order), { ...garment, cloth: nextCloth });
   if (salesToReverse.length > 0 || saleCancelMovementId) {
     const sale = { saleCancelMovementId, referenceNumber: formatOrderNumber(order) };
@@ -316,21 +319,21 @@ function requireClothDiscountCapability(choice: ClothChoice | null | undefined, 
   requireCapability(context, "order.discount", "Giving a discount");
 }
 
-const verdictForCloth = (
+async function checkCloth(
   database: TillDatabase,
   choice: ClothChoice,
   { businessLine }: Order,
-  { brandId, storeId, currencyCode }: Acting,
-  puttingBack: readonly SaleToReverse[] = [],
-) =>
-  composeAmendCloth(database, {
-    brandId,
-    storeId,
-    currencyCode,
-    businessLine,
-    cloth: clothFromChoice(choice, undefined),
-    puttingBack,
-  });
+  context: Acting,
+  salesToReverse: readonly SaleToReverse[] = [],
+): Promise<StockLine> {
+  const [brand, sources] = await Promise.all([
+    database.brands.get(context.brandId),
+    readStockSources(database, context),
+  ]);
+  const comingBack = salesToReverse.filter((sale) => choice.kind === "stock" && sale.variantId === choice.variantId);
+  const puttingBack = sumStockQuantities(comingBack.map(({ quantity }) => quantity));
+  return checkStock(amendedCloth("", choice, puttingBack), clothGate(brand, businessLine), sources);
+}
 
 const designSubject = (
   { id: orderId, businessLine }: Order,

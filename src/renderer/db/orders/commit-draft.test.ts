@@ -2,6 +2,7 @@ import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { money } from "#shared/utils/money.ts";
+import { setGarmentCloth } from "#ui/db/orders/amend-garment.ts";
 import { type CommitContext, commitDraft, prepareDraftForCommit } from "#ui/db/orders/commit-draft.ts";
 import { ORDER_CREATION_FAILED_REASON } from "#ui/db/orders/create-order-plan.ts";
 import { setDraftCloth, setDraftClothOverride } from "#ui/db/orders/draft-cloth.ts";
@@ -9,7 +10,6 @@ import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts"
 import { addGoods, setGoodsOverride } from "#ui/db/orders/draft-goods.ts";
 import { patchDraft, readDraft, setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { readGarments } from "#ui/db/orders/order-view.ts";
-import { composeAmendCloth } from "#ui/db/stock/line-verdicts.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
 import { goodsSalesToReverse, goodsStockNote$ } from "#ui/db/stock/order-stock.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
@@ -145,17 +145,20 @@ describe("committing a draft", () => {
 
   test("when its cloth is lengthened later, the length that was already sold counts as available", async () => {
     const id = await counter.draftFor("mens");
-    await shirtOfSilk(id, 2);
+    const shirt = await shirtOfSilk(id, 2);
     const { garments, orderId } = await readDraft(database, id);
     await counter.take(id);
     const order = { ...counter.context, deviceCode: "T1", orderNumber: 1 };
     const puttingBack = await goodsSalesToReverse(database, order, await readGarments(database, { id: orderId }));
     expect(puttingBack).toMatchObject([{ saleMovementId: garments[0]?.cloth?.saleMovementId, quantity: 2 }]);
 
-    const cloth = { ...garments[0]?.cloth, kind: "stock", quantity: 3 } as const;
-    const amendment = { ...counter.context, currencyCode: "IRT", businessLine: "mens", cloth } as const;
-    expect(await composeAmendCloth(database, { ...amendment, puttingBack })).toMatchObject({ ok: true });
-    expect(await composeAmendCloth(database, amendment)).toMatchObject({ issues: [{ code: "out_of_stock_blocked" }] });
+    const { storeId } = counter.context;
+    const user = { role: "store_manager", active: true, storeIds: [storeId] } as const;
+    const context = { ...(await counter.commitContext()), user };
+    const lengthen = (quantity: number) =>
+      setGarmentCloth(database, shirt, { kind: "stock", variantId: "silk", quantity }, context);
+    expect(await lengthen(3.5)).toMatchObject({ issues: [{ code: "out_of_stock_blocked" }] });
+    expect(await lengthen(3)).toEqual({ kind: "saved" });
   });
 });
 

@@ -1,18 +1,22 @@
 import { can } from "#shared/business/access/capability-checks.ts";
 import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
+import { type DraftLine, type LineRefusal, priceDraft } from "#shared/business/orders/price-draft.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
-import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import { type BusinessLineWorkflow, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { lateTrialOf } from "#shared/business/workshop/trials.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { appError } from "#shared/errors.ts";
 import { money } from "#shared/utils/money.ts";
 import type { Actor } from "#ui/db/audit.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
-import { composeLines, type LineRefusal, type PricedLine, type Pricing } from "#ui/db/orders/compose-lines.ts";
 import {
   ORDER_CREATION_FAILED_REASON,
   planCreateOrder,
@@ -24,6 +28,7 @@ import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { canRunSaga } from "#ui/db/sagas/capabilities.ts";
 import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
 import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
+import { readStockSources } from "#ui/db/stock/stock-sources.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { forgetDraftDesigns } from "#ui/db/tappe/design-memory.ts";
 import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
@@ -95,7 +100,11 @@ export async function prepareDraftForCommit(
 
 // ── The commit ───────────────────────────────────────────────────────────────
 
-export interface CommitContext extends Pricing {
+export interface CommitContext extends Branch {
+  readonly currencyCode: CurrencyCode;
+  /** The form of the draft's business line. */
+  readonly chain: AttributeChain;
+  readonly businessLineWorkflow: BusinessLineWorkflow | undefined;
   /** The name may be empty. */
   readonly actor: Actor;
   readonly user: Pick<User, "role" | "active">;
@@ -128,11 +137,13 @@ export async function commitDraft(
   const { actor, brandId, storeId, deviceId } = context;
   assertMayTake(draft, context);
   const { businessLine, customerId } = requiredOf(draft);
-  await assertLineIsOffered(database, brandId, businessLine);
+  const brand = await database.brands.get(brandId);
+  assertLineIsOffered(brand, businessLine);
 
-  const { lines, refusals } = await composeLines(database, draft.garments, businessLine, context);
-  if (refusals.length > 0) return { kind: "blocked", refusals };
+  const stock = await readStockSources(database, context);
   const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
+  const { lines, refusals } = priceDraft(draft.garments, businessLine, { ...context, ...stock, brand, tax });
+  if (refusals.length > 0) return { kind: "blocked", refusals };
   const hasTrials = offersTrial(context.businessLineWorkflow, businessLine);
   assertTrialsInTime(draft, context);
   const designs = await freezeDesigns(draft, context);
@@ -147,7 +158,7 @@ export async function commitDraft(
     createdById: actor.userId,
     createdByName: actor.name || undefined,
     order: { ...headerOf(draft, context), customerId, deviceCode, orderNumber: number },
-    garments: lines.map((line) => ({ ...plannedGarment(line, hasTrials), ...tax })),
+    garments: lines.map((line) => plannedGarment(line, hasTrials)),
     designs,
     now: nowAsDateString(),
   });
@@ -191,8 +202,7 @@ function requiredOf({ businessLine, customerId, garments }: OrderDraft): {
  * The line may have been switched off since the draft began. Head office would then refuse the order, its garments and
  * its payments.
  */
-async function assertLineIsOffered(database: TillDatabase, brandId: string, businessLine: BusinessLine): Promise<void> {
-  const brand = await database.brands.get(brandId);
+function assertLineIsOffered(brand: Brand | undefined, businessLine: BusinessLine): void {
   if (!brand || brand.enabledBusinessLines.includes(businessLine)) return;
   throw appError("VALIDATION_FAILED", `The brand no longer offers the ${businessLine} line.`, {
     field: "businessLine",
@@ -231,13 +241,13 @@ const headerOf = (draft: OrderDraft, { deviceId = "", customerName, customerPhon
   notes: draft.notes,
 });
 
-const plannedGarment = ({ garment, detailNumber, priced }: PricedLine, hasTrials: boolean): PlannedGarment => ({
-  id: garment.orderDetailId,
+const plannedGarment = ({ garment, row, goods, cloth }: DraftLine, hasTrials: boolean): PlannedGarment => ({
+  ...row,
   clientOrderDetailId: garment.clientOrderDetailId,
-  detailNumber,
   ...garmentProvenanceOf(garment),
-  notes: garment.notes,
   promisedDeliveryDate: garment.promisedDeliveryDate,
   trialDate: hasTrials ? garment.trialDate : undefined,
-  ...priced,
+  goods: garment.goods &&
+    goods?.goodsLine && { goodsLine: goods.goodsLine, saleCancelMovementId: garment.goods.saleCancelMovementId },
+  cloth: cloth?.cloth && { cloth: cloth.cloth, saleCancelMovementId: cloth.saleCancelMovementId },
 });

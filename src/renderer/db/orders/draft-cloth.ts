@@ -1,3 +1,5 @@
+import { lineOverrideOf } from "#shared/business/stock/draft-stock.ts";
+import type { StockItem } from "#shared/business/stock/stock-line.ts";
 import type { DraftCloth, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { appError } from "#shared/errors.ts";
 import { newMovementIds, updateGarment } from "#ui/db/orders/draft-garments.ts";
@@ -42,6 +44,21 @@ export function clothFromChoice(choice: ClothChoice, held: DraftCloth | undefine
     ...(override && { override: { ...override } }),
   };
 }
+
+/**
+ * Cloth for a garment that is on an order already. The order's other garments are not counted: their cloth left the
+ * stock when they were saved. `puttingBack` is what this garment's change returns to the stock.
+ */
+export const amendedCloth = (
+  orderDetailId: string,
+  choice: ClothChoice,
+  puttingBack: number | undefined,
+): StockItem => ({
+  orderDetailId,
+  drawn: clothFromChoice(choice, undefined),
+  override: choice.kind === "stock" ? lineOverrideOf(choice.override) : undefined,
+  puttingBack,
+});
 
 export const setDraftCloth = (
   database: TillDatabase,

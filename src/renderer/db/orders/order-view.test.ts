@@ -1,11 +1,13 @@
 import { expect, test, vi } from "vitest";
-import { draftOrderTotals } from "#shared/business/orders/order-totals.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import { priceDraft } from "#shared/business/orders/price-draft.ts";
 import { garment, minute, receipt, rupees } from "#shared/business/testing/documents.ts";
 import { money } from "#shared/utils/money.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
 import { readDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { type OrderView, orderView$, readOrderView } from "#ui/db/orders/order-view.ts";
+import { readStockSources } from "#ui/db/stock/stock-sources.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
@@ -38,22 +40,25 @@ test("the view appears when its order arrives, and follows the order, its garmen
 });
 
 test("an order taken with cloth and discounts has the total that its draft showed", async () => {
-  const { database, stock, draftFor, take } = await openTestCounter();
-  await stock("silk", 3);
+  const { database, stock: putInStock, draftFor, commitContext, take } = await openTestCounter();
+  await putInStock("silk", 3);
   const id = await draftFor("mens");
   const rush = await addDraftGarment(database, id, "rush", SHIRT);
   await setDraftCloth(database, id, rush, { kind: "stock", variantId: "silk", quantity: 2.35, discountAmount: 20 });
   await addDraftGarment(database, id, "normal", SHIRT);
   await updateDraftHeader(database, id, { discountAmount: 295 });
-  const { orderId } = await readDraft(database, id);
+  const { orderId, garments } = await readDraft(database, id);
+  const sources = { ...(await commitContext()), brand: await database.brands.get(BRAND_ID), tax: undefined };
+  const stock = await readStockSources(database, sources);
+  const { lines } = priceDraft(garments, "mens", { ...sources, ...stock });
+  const discounted = { businessLine: "mens", discount: money(295, "IRT") } as const;
+  const shown = orderTotals(
+    discounted,
+    lines.map(({ row }) => row),
+    [],
+    "IRT",
+  );
   await take(id);
-
-  const cloth = { kind: "stock", unitPrice: money(200, "IRT"), quantity: 2.35, discount: money(20, "IRT") } as const;
-  const lines = [
-    { unitAmount: money(1500, "IRT"), quantity: 1, cloth },
-    { unitAmount: money(1000, "IRT"), quantity: 1 },
-  ];
-  const shown = draftOrderTotals(lines, "IRT", { orderDiscount: 295 });
   const view = await readOrderView(database, orderId, "IRT");
-  expect([shown.total, view?.totals.computedTotal.amount]).toEqual([2655, 2655]);
+  expect([shown.computedTotal.amount, view?.totals.computedTotal.amount]).toEqual([2655, 2655]);
 });

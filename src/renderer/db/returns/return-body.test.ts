@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { composeExchangePiece } from "#shared/business/returns/exchange-piece.ts";
 import { money } from "#shared/utils/money.ts";
 import { recomposeExchanges } from "#ui/db/returns/return-body.ts";
-import { readSaleSources } from "#ui/db/stock/line-verdicts.ts";
+import { readStockSources } from "#ui/db/stock/stock-sources.ts";
 import { openTestCounter, type TestCounter } from "#ui/db/testing/counter.ts";
 
 test.each<[string, (counter: TestCounter) => Promise<unknown>, boolean]>([
@@ -23,7 +23,7 @@ test.each<[string, (counter: TestCounter) => Promise<unknown>, boolean]>([
   const { database, context } = counter;
   const branch = { brandId: context.brandId, storeId: context.storeId, currencyCode: "IRT" } as const;
   await counter.stock("silk", 3);
-  const source = (await readSaleSources(database, branch)).sourceOf("silk")!;
+  const source = (await readStockSources(database, branch)).sourceOf("silk")!;
   const shown = composeExchangePiece({ source, quantity: 1, onHand: 3, alreadyOnTicket: 1, currencyCode: "IRT" });
   if (!shown.ok) throw new Error("The piece should be on sale.");
   const pieces = ["a", "b"].map((id) => ({ ...shown.exchange, clientOrderDetailId: id, forEntryId: id }));

@@ -8,7 +8,7 @@ import type { Actor } from "#ui/db/audit.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newClientId } from "#ui/db/ids.ts";
-import { readSaleSources } from "#ui/db/stock/line-verdicts.ts";
+import { readStockSources } from "#ui/db/stock/stock-sources.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export type ReturnBody = z.output<typeof createReturnSchema>;
@@ -60,7 +60,7 @@ export async function recomposeExchanges(
   approvalOf: (piece: ExchangePiece) => StockOverride | undefined,
 ): Promise<ExchangePiece[] | undefined> {
   if (exchanges.length === 0) return [];
-  const { sourceOf, onHandOf } = await readSaleSources(database, branch);
+  const { sourceOf, onHandOf } = await readStockSources(database, branch);
   const fresh: ExchangePiece[] = [];
   for (const piece of exchanges) {
     const source = sourceOf(piece.variantId);
@@ -69,7 +69,7 @@ export async function recomposeExchanges(
     const verdict = composeExchangePiece({
       source,
       quantity: piece.goodsLine.quantity,
-      onHand: onHandOf(piece.variantId),
+      onHand: onHandOf(piece.variantId) ?? 0,
       alreadyOnTicket: sumStockQuantities(others.map(({ goodsLine }) => goodsLine.quantity)),
       override: approvalOf(piece),
       currencyCode: branch.currencyCode,

@@ -1,5 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from "react";
+import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
+import { lineNeedsApproval, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
@@ -12,7 +14,6 @@ import { Input } from "#ui/components/Input.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
-import type { ClothIssue, ClothLineView } from "#ui/features/cloth/cloth-lines.ts";
 import { clothIssueText, stockNote } from "#ui/features/cloth/cloth-notes.tsx";
 import { ClothFinder, ClothIdentity } from "#ui/features/cloth/ClothFinder.tsx";
 import {
@@ -21,7 +22,6 @@ import {
   type ClothPending,
   useClothEditor,
 } from "#ui/features/cloth/useClothEditor.ts";
-import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
 import { lengthPrecision } from "#ui/features/goods/length.ts";
 import { LengthField } from "#ui/features/goods/LengthField.tsx";
 import { NOTE_TONES } from "#ui/features/goods/line-texts.tsx";
@@ -31,7 +31,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 interface ClothSectionProps extends ClothEditing {
   readonly garmentId: string;
-  readonly view: ClothLineView | undefined;
+  readonly view: StockLine | undefined;
   readonly brand: Brand;
   readonly storeId: string;
   readonly disabled: boolean;
@@ -39,7 +39,7 @@ interface ClothSectionProps extends ClothEditing {
   /** A discount that the user may not give must be removed before saving, also one that was there before. */
   readonly refusesDiscount?: boolean | undefined;
   /** Why the last save refused this cloth. */
-  readonly refusals?: readonly ClothIssue[] | undefined;
+  readonly refusals?: readonly StockIssue[] | undefined;
   readonly onApprove?: (() => void) | undefined;
   readonly onPendingChange?: ((pending: ClothPending) => void) | undefined;
   /** Increment it to make the section show what is missing and focus that field. */

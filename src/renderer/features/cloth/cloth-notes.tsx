@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
-import type { ClothIssue, ClothLineView } from "#ui/features/cloth/cloth-lines.ts";
-import { GOODS_LOW_LEFT } from "#ui/features/goods/goods-ticket.ts";
+import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
+import { GOODS_LOW_LEFT, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { goodsIssueText, type StockNote } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { approvalReasonLabel } from "#ui/features/stock-approval/approval-reasons.ts";
@@ -8,7 +8,7 @@ import { fill, fillNodes } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 
 /** Describes the cloth against the branch's stock. An unavailable cloth has issues instead. */
-export function stockNote(view: ClothLineView, t: Strings): StockNote | undefined {
+export function stockNote(view: StockLine, t: Strings): StockNote | undefined {
   const { state, after, approval } = view;
   const length = (quantity: number) => <QuantityText quantity={quantity} unit={view.unit} />;
   if (state === "checking") return { tone: "muted", text: t.loading };
@@ -34,11 +34,7 @@ export function stockNote(view: ClothLineView, t: Strings): StockNote | undefine
   return undefined;
 }
 
-export function clothIssueText({ code }: ClothIssue, view: ClothLineView | undefined, t: Strings): ReactNode {
-  if (code === "discount_shape") return t.clothIssueDiscountShape;
-  if (code === "discount_exceeds_amount") return t.clothIssueDiscountTooBig;
+export function clothIssueText({ code }: StockIssue, view: StockLine | undefined, t: Strings): ReactNode {
   if (code === "inventory_off") return t.clothIssueInventoryOff;
-  if (code === "cloth_off") return t.clothIssueOff;
-  if (code === "not_production") return t.clothIssueNotProduction;
   return goodsIssueText({ code }, { onHand: view?.onHand ?? 0, unit: view?.unit ?? "pcs" }, t);
 }

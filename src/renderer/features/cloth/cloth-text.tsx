@@ -1,9 +1,9 @@
 import type { ReactNode } from "react";
 import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
+import { lineStopsOrder, type StockLine } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import type { Money } from "#shared/utils/money.ts";
-import { type ClothLineView, clothStopped } from "#ui/features/cloth/cloth-lines.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { unitText } from "#ui/strings/labels.ts";
@@ -12,7 +12,7 @@ import { formatAmount, formatMoney, formatQuantity } from "#ui/utils/amounts.ts"
 
 /** For the header of the form's cloth row. */
 export function clothSummaryText(
-  view: ClothLineView | undefined,
+  view: StockLine | undefined,
   choice: Pick<OrderCloth, "kind"> | undefined,
   t: Strings,
 ): string {
@@ -23,7 +23,7 @@ export function clothSummaryText(
   return fill(t.clothSummaryStock, { name: nameOf(view), len });
 }
 
-export const clothAmountText = (view: ClothLineView | undefined): string | undefined =>
+export const clothAmountText = (view: StockLine | undefined): string | undefined =>
   view?.kind === "stock" && view.unitPrice ? formatAmount(view.amount, view.unitPrice.currencyCode) : undefined;
 
 /** A garment's cloth on its card in the order's list. */
@@ -36,17 +36,21 @@ export interface ClothRailEntry {
 }
 
 export const clothRailEntries = (
-  views: ReadonlyMap<string, ClothLineView>,
+  lines: readonly { readonly cloth?: StockLine | undefined }[],
   t: Strings,
 ): ReadonlyMap<string, ClothRailEntry> =>
-  new Map([...views].map(([garmentId, view]) => [garmentId, { ...railEntry(view, t), stopped: clothStopped(view) }]));
+  new Map(
+    lines.flatMap(({ cloth }) =>
+      cloth ? [[cloth.orderDetailId, { ...railEntry(cloth, t), stopped: lineStopsOrder(cloth) }]] : [],
+    ),
+  );
 
 export function storedClothRailEntry(cloth: OrderCloth, t: Strings): ClothRailEntry {
   const amount = calculateClothTotal({ cloth, isCancelled: false });
   return { ...railEntry({ ...cloth, amount, discount: cloth.discount?.amount ?? 0 }, t), stopped: false };
 }
 
-interface RailCloth extends Pick<ClothLineView, "kind" | "amount" | "discount"> {
+interface RailCloth extends Pick<StockLine, "kind" | "amount" | "discount"> {
   readonly title?: string;
   readonly sku?: string;
   readonly quantity?: number;

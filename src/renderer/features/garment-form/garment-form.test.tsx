@@ -1,22 +1,23 @@
 import { act, type ReactNode, useState } from "react";
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
+import { priceDraft } from "#shared/business/orders/price-draft.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { money } from "#shared/utils/money.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { draftClothItems } from "#ui/features/cloth/cloth-lines.ts";
+import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
-import { useClothLines } from "#ui/features/cloth/useClothLines.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
 import { useDraftEdits } from "#ui/features/garment-form/useDraftEdits.ts";
+import { useStock } from "#ui/features/goods/useStock.ts";
 import { useDraft } from "#ui/hooks/drafts.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
@@ -29,21 +30,23 @@ function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFai
   const [pending, setPending] = useState<ClothPending>(null);
   const [nudge, setNudge] = useState(0);
   const [chain, brand] = [useAttributeChain("mens"), useBrand()];
+  const { catalogue, sources } = useStock({ id: BRAND_ID, currencyCode: "IRT" }, "s");
   const garments = edits.draft?.garments ?? [];
-  const items = draftClothItems(garments);
-  const cloth = useClothLines({ brand, storeId: "s", businessLine: "mens", items, offered: true });
-  const garment = garments[index];
-  if (!garment || !chain || !brand || !cloth.catalogue) return null;
-  const id = garment.orderDetailId;
+  if (!chain || !brand || !catalogue) return null;
   const prices = { chain, storeId: "s", currencyCode: "IRT" } as const;
-  const composed = composeGarment({ ...prices, entries: garment.entries, tier: garment.pricingTier });
+  const terms = { ...prices, brand, businessLineWorkflow: undefined, tax: undefined };
+  const { lines } = priceDraft(garments, "mens", { ...sources, ...terms });
+  const line = lines[index];
+  if (!line) return null;
+  const { garment, result } = line;
+  const id = garment.orderDetailId;
   const content = (
     <ClothSection
       {...{ brand, nudge }}
       garmentId={id}
       value={garment.cloth}
-      view={cloth.lines.get(id)}
-      catalogue={cloth.catalogue}
+      view={line.cloth}
+      catalogue={catalogue}
       storeId="s"
       disabled={false}
       canDiscount
@@ -57,14 +60,16 @@ function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFai
   }
   return (
     <>
-      <output>{composed.unitAmount.amount * garment.quantity + cloth.amount}</output>
+      <output>
+        {result.unitAmount.amount * garment.quantity + sumOf(lines.map(({ cloth }) => cloth?.amount ?? 0))}
+      </output>
       <button onClick={() => setIndex(index + 1)}>Next</button>
       <GarmentForm
         {...{ ...prices, garment, index }}
-        applied={composed.appliedAttributes}
+        applied={result.appliedAttributes}
         supportsRush
-        issues={composed.issues}
-        blockingIssues={blockingIssuesOf(composed.issues)}
+        issues={result.issues}
+        blockingIssues={blockingIssuesOf(result.issues)}
         disabled={false}
         cloth={{ summary: "", blocking: 0, content, holdOpen }}
         onEntry={(entry) => edits.setEntry(id, entry)}

@@ -2,6 +2,8 @@ import PackageOpen from "lucide-react/icons/package-open";
 import Pencil from "lucide-react/icons/pencil";
 import X from "lucide-react/icons/x";
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
+import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
+import { type StockLine, lineNeedsApproval, lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
 import { smallestQuantityStep } from "#shared/utils/quantities.ts";
@@ -11,9 +13,7 @@ import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
-import { type GoodsTicketLine, lineNeedsApproval, lineStopsOrder } from "#ui/features/goods/goods-ticket.ts";
 import {
-  type GoodsIssue,
   goodsIssueText,
   goodsLineAnchorId,
   goodsLineName,
@@ -30,18 +30,18 @@ interface LineOptions {
   readonly currencyCode: CurrencyCode;
   readonly disabled: boolean;
   /** By line id, what the last attempt to take the order refused. */
-  readonly refusals?: ReadonlyMap<string, readonly GoodsIssue[]> | undefined;
+  readonly refusals?: ReadonlyMap<string, readonly StockIssue[]> | undefined;
   /** Reports its own failure, and resolves when the write has ended either way. */
-  readonly onQuantity: (line: GoodsTicketLine, quantity: number) => Promise<unknown>;
-  readonly onRemove: (line: GoodsTicketLine) => void;
-  readonly onApprove?: (line: GoodsTicketLine) => void;
+  readonly onQuantity: (line: StockLine, quantity: number) => Promise<unknown>;
+  readonly onRemove: (line: StockLine) => void;
+  readonly onApprove?: (line: StockLine) => void;
   readonly canApproveSelf?: boolean;
-  readonly onEditLength?: (line: GoodsTicketLine) => void;
+  readonly onEditLength?: (line: StockLine) => void;
 }
 
-type LineProps = LineOptions & { readonly line: GoodsTicketLine };
+type LineProps = LineOptions & { readonly line: StockLine };
 
-export function GoodsTicketLines({ lines, ...options }: LineOptions & { readonly lines: readonly GoodsTicketLine[] }) {
+export function GoodsTicketLines({ lines, ...options }: LineOptions & { readonly lines: readonly StockLine[] }) {
   if (lines.length === 0) return null;
   return (
     <ul className="grid gap-near">

@@ -1,11 +1,10 @@
 import type { ReactNode } from "react";
-import { GOODS_LOW_LEFT, type GoodsTicketLine } from "#ui/features/goods/goods-ticket.ts";
+import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
+import { GOODS_LOW_LEFT, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { approvalReasonLabel } from "#ui/features/stock-approval/approval-reasons.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
-
-export type GoodsIssue = GoodsTicketLine["issues"][number];
 
 export const NOTE_TONES = {
   muted: "text-muted-foreground",
@@ -19,12 +18,12 @@ export interface StockNote {
   readonly text: ReactNode;
 }
 
-export const goodsLineName = ({ title, sku, variantId, variantLabel }: GoodsTicketLine): string =>
+export const goodsLineName = ({ title, sku, variantId, variantLabel }: StockLine): string =>
   [title || sku || variantId, variantLabel].filter(Boolean).join(" ");
 
 export const goodsLineAnchorId = (orderDetailId: string): string => `goods-line-${orderDetailId}`;
 
-export function stateNote(line: GoodsTicketLine, t: Strings): StockNote | undefined {
+export function stateNote(line: StockLine, t: Strings): StockNote | undefined {
   const { after, approval, onHand } = line;
   const qty = (quantity: number | null | undefined) => ({
     qty: <QuantityText quantity={quantity ?? 0} unit={line.unit} />,
@@ -62,13 +61,13 @@ const ISSUE_TEXTS = {
   inventory_off: "goodsIssueInventoryOff",
   not_retail: "goodsIssueNotRetail",
   needs_connection: "goodsIssueNeedsConnection",
+  cloth_off: "clothIssueOff",
+  not_production: "clothIssueNotProduction",
+  discount_shape: "clothIssueDiscountShape",
+  discount_exceeds_amount: "clothIssueDiscountTooBig",
 } as const;
 
-export function goodsIssueText(
-  { code }: GoodsIssue,
-  line: Pick<GoodsTicketLine, "onHand" | "unit">,
-  t: Strings,
-): ReactNode {
+export function goodsIssueText({ code }: StockIssue, line: Pick<StockLine, "onHand" | "unit">, t: Strings): ReactNode {
   if (code !== "out_of_stock_blocked") return t[ISSUE_TEXTS[code]];
   return fillNodes(t.goodsIssueOutOfStock, { qty: <QuantityText quantity={line.onHand ?? 0} unit={line.unit} /> });
 }

@@ -77,8 +77,8 @@ export function GarmentList(props: GarmentListProps) {
   return (
     <>
       <ol className="grid gap-near">
-        {composed.map((entry, at) => (
-          <GarmentCard key={entry.garment.orderDetailId} {...props} {...entry} number={at + 1} />
+        {composed.map(({ garment, result }, at) => (
+          <GarmentCard key={garment.orderDetailId} {...props} {...{ garment, result }} number={at + 1} />
         ))}
       </ol>
       {!closedSaleNote && <div className="flex gap-near *:flex-1">{actions}</div>}

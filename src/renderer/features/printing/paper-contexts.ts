@@ -12,8 +12,7 @@ import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { findPlatformSettings$ } from "#ui/db/readers.ts";
 import { readPaperBuyer } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import type { GarmentPaperContext, PaperContext, ReceiptContext } from "#ui/papers/context.ts";
-import type { DraftPrintContext, DraftPrintFacts } from "#ui/papers/pre-bill.ts";
+import type { Bill, BillContext, GarmentPaperContext, PaperContext, ReceiptContext } from "#ui/papers/context.ts";
 import { findDeviceLabel } from "#ui/session/people.ts";
 
 /** The till that prints. */
@@ -50,9 +49,9 @@ export async function orderContextFor(till: PrintingTill, view: OrderView): Prom
   return { ...common, ...buyer, view, fiscalRecords, platformSettings, editedBy: resolveOrderEditor(view)?.name };
 }
 
-export const draftContextFor = async (till: PrintingTill, facts: DraftPrintFacts): Promise<DraftPrintContext> => ({
+export const draftContextFor = async (till: PrintingTill, view: Bill): Promise<BillContext> => ({
   ...(await garmentContextFor(till, till.deviceId)),
-  ...facts,
+  view,
 });
 
 async function garmentContextFor(

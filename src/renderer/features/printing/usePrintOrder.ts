@@ -13,16 +13,15 @@ import {
 } from "#ui/features/printing/paper-contexts.ts";
 import { printablePicture } from "#ui/features/printing/printable-picture.ts";
 import { usePrinter } from "#ui/features/printing/usePrinter.ts";
+import type { Bill } from "#ui/papers/context.ts";
 import { composeTappeDesign, type DesignToPrint } from "#ui/papers/design-sheet.ts";
-import { composeCustomerReceipt, composeGarmentTicket, composeOrderBundle } from "#ui/papers/order-jobs.ts";
-import { composePieceTags } from "#ui/papers/piece-tags.ts";
 import {
+  composeCustomerReceipt,
   composeDraftBundle,
-  composeDraftGarmentTicket,
-  composeDraftTickets,
-  type DraftPrintFacts,
-  type PreBillGarment,
-} from "#ui/papers/pre-bill.ts";
+  composeGarmentTicket,
+  composeOrderBundle,
+} from "#ui/papers/order-jobs.ts";
+import { composePieceTags } from "#ui/papers/piece-tags.ts";
 
 export type OrderPrinter = ReturnType<typeof usePrintOrder>;
 
@@ -44,12 +43,9 @@ export function usePrintOrder(brand: Brand | undefined) {
       print(async (till) => composeGarmentTicket(await orderContextFor(till, view), orderDetailId)),
     printPieceTags: (view: OrderView) => print(async (till) => composePieceTags(await orderContextFor(till, view))),
 
-    printDraftBundle: (facts: DraftPrintFacts, garments: readonly PreBillGarment[]) =>
-      print(async (till) => composeDraftBundle(await draftContextFor(till, facts), garments)),
-    printDraftTickets: (facts: DraftPrintFacts, garments: readonly PreBillGarment[]) =>
-      print(async (till) => composeDraftTickets(await draftContextFor(till, facts), garments)),
-    printDraftTicket: (facts: DraftPrintFacts, garment: PreBillGarment, garments: readonly PreBillGarment[]) =>
-      print(async (till) => composeDraftGarmentTicket(await draftContextFor(till, facts), garment, garments)),
+    printDraftBundle: (bill: Bill) => print(async (till) => composeDraftBundle(await draftContextFor(till, bill))),
+    printDraftTicket: (bill: Bill, orderDetailId: string) =>
+      print(async (till) => composeGarmentTicket(await draftContextFor(till, bill), orderDetailId)),
 
     printTappeDesign: (design: DesignToPrint) =>
       print(async (till) => {

@@ -1,18 +1,17 @@
 import Shirt from "lucide-react/icons/shirt";
 import { useState } from "react";
+import { lineNeedsApproval, lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
-import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
 import { clothAmountText, clothSummaryText, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
-import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
 import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
 import type { AmendRow } from "#ui/screens/amend-order/useAmendRows.ts";
@@ -131,7 +130,7 @@ function useClothRow({ model, row: { garment } }: EditorProps) {
   const row: ClothRow = {
     summary: clothSummaryText(view, value, t),
     amount: isChanged ? clothAmountText(view) : stored && storedClothRailEntry(stored, t).amount,
-    blocking: isChanged && view && clothStopped(view) ? 1 : 0,
+    blocking: isChanged && view && lineStopsOrder(view) ? 1 : 0,
     holdOpen() {
       if (cloth.pending) cloth.nudge();
       return cloth.pending !== null;

@@ -13,14 +13,14 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function ListPane({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
   const { garments, totals } = model.view;
-  const { isChanged, lines } = model.cloth;
+  const { isChanged, view } = model.cloth;
   const selectedId = model.selected?.garment.orderDetailId;
   const live = garments.filter(({ status }) => status !== "cancelled");
   // Cloth that was left as it is keeps the price it was sold at.
   const storedCloth = live.flatMap(({ id, cloth }) =>
     cloth && !(isChanged && id === selectedId) ? [[id, storedClothRailEntry(cloth, t)] as const] : [],
   );
-  const changedCloth = isChanged ? clothRailEntries(lines, t) : [];
+  const changedCloth = isChanged ? clothRailEntries([{ cloth: view }], t) : [];
   const soldGoods = live.filter(({ goodsLine }) => goodsLine);
   return (
     <div

@@ -1,10 +1,10 @@
 import { type GarmentRecord, recordOfGarment, sameRecord } from "#shared/business/orders/amendments.ts";
+import type { StockItem } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { newId } from "#ui/db/ids.ts";
-import { type ClothChoice, clothFromChoice, withHeldApproval } from "#ui/db/orders/draft-cloth.ts";
+import { amendedCloth, type ClothChoice, withHeldApproval } from "#ui/db/orders/draft-cloth.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
-import type { ClothItem } from "#ui/features/cloth/cloth-lines.ts";
 import { clothChoiceOfLine } from "#ui/features/cloth/stored-cloth.ts";
 
 export type EditingRecord = GarmentRecord & { readonly orderDetailId: string };
@@ -69,10 +69,8 @@ export function withCloth(open: OpenGarment, choice: ClothChoice | undefined): O
   return { ...open, cloth: { ...held, choice: choice && withHeldApproval(choice, held.choice) } };
 }
 
-/** The order's other garments are not counted: their cloth left the stock when they were saved. */
-export function clothItemOf(orderDetailId: string, choice: ClothChoice, stored: OrderCloth | undefined): ClothItem {
-  const item = { orderDetailId, cloth: clothFromChoice(choice, undefined), alreadyOnTicket: 0 };
-  if (choice.kind !== "stock") return item;
-  const isSameVariant = stored?.kind === "stock" && stored.variantId === choice.variantId;
-  return { ...item, override: choice.override, puttingBack: isSameVariant ? stored.quantity : undefined };
+/** The garment gives back what it holds of the same cloth. */
+export function clothItemOf(orderDetailId: string, choice: ClothChoice, stored: OrderCloth | undefined): StockItem {
+  const isSameVariant = choice.kind === "stock" && stored?.variantId === choice.variantId;
+  return amendedCloth(orderDetailId, choice, isSameVariant ? stored.quantity : undefined);
 }

@@ -1,9 +1,11 @@
 import { useMemo, useState } from "react";
+import { clothGate } from "#shared/business/stock/inventory-settings.ts";
+import { checkStock } from "#shared/business/stock/stock-line.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { clothChoiceOfLine } from "#ui/features/cloth/stored-cloth.ts";
 import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
-import { useClothLines } from "#ui/features/cloth/useClothLines.ts";
+import { useStock } from "#ui/features/goods/useStock.ts";
 import { clothItemOf, isClothChanged, type OpenGarment } from "#ui/screens/amend-order/open-garment.ts";
 
 interface Place {
@@ -13,21 +15,21 @@ interface Place {
 }
 
 /** The cloth of the open garment, checked live against the catalogue and the branch's stock. */
-export function useAmendCloth(open: OpenGarment | undefined, place: Place) {
+export function useAmendCloth(open: OpenGarment | undefined, { brand, storeId, businessLine }: Place) {
   const id = open?.record.orderDetailId;
   const stored = open?.opened?.cloth;
   const edit = open?.cloth;
   const value = useMemo(() => (edit ? edit.choice : stored && clothChoiceOfLine(stored)), [edit, stored]);
-  const items = useMemo(() => (id && value ? [clothItemOf(id, value, stored)] : []), [id, value, stored]);
-  const { enabled, catalogue, lines } = useClothLines({ ...place, items, offered: open !== undefined });
+  const item = useMemo(() => (id && value ? clothItemOf(id, value, stored) : undefined), [id, value, stored]);
+  const { catalogue, sources } = useStock(brand, storeId);
+  const gate = clothGate(brand, businessLine);
   const [pending, setPending] = useState<ClothPending>(null);
   const [nudges, setNudges] = useState(0);
   return {
-    enabled,
+    enabled: gate === undefined,
     catalogue,
-    lines,
     value,
-    view: id ? lines.get(id) : undefined,
+    view: item && catalogue && checkStock(item, gate, sources),
     /** Stored cloth that is left as it is never stops a save. */
     isChanged: open !== undefined && isClothChanged(open),
     /** What the cloth section still needs before its choice is complete. */

@@ -5,6 +5,8 @@ import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
 import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
+import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
+import { lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
 import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -17,7 +19,6 @@ import type { AmendOutcome } from "#ui/db/orders/amend-garment.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { type ClothIssue, clothStopped } from "#ui/features/cloth/cloth-lines.ts";
 import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
@@ -49,7 +50,7 @@ interface Messages {
   readonly done?: string | undefined;
   /** The priced options that a duplicate lost. */
   readonly copyDropped?: readonly DroppedOption[] | undefined;
-  readonly clothRefusals?: readonly ClothIssue[] | undefined;
+  readonly clothRefusals?: readonly StockIssue[] | undefined;
 }
 
 export type AmendModel = ReturnType<typeof useAmendOrder>;
@@ -165,7 +166,7 @@ export function useAmendOrder(sources: AmendSources) {
       goToIssues(result.issues);
     } else if (cloth.pending) {
       askForCloth();
-    } else if (cloth.isChanged && cloth.view && clothStopped(cloth.view)) {
+    } else if (cloth.isChanged && cloth.view && lineStopsOrder(cloth.view)) {
       setPendingFocusFieldId(CLOTH_GROUP_ID);
       updateMessages({ notice: cloth.view.state === "unavailable" ? t.orderBlockedAnnounce : t.clothStopOne });
     } else {

@@ -26,7 +26,7 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
         <div role="status" className="mb-near empty:hidden">
           {notice && <Notice tone={notice.tone ?? "warning"}>{notice.text}</Notice>}
         </div>
-        {editor.goodsAvailable && (
+        {model.ticket.sellsGoods && (
           <div className="w-fit">
             <Segmented
               label={t.goodsModeLabel}
@@ -73,13 +73,14 @@ function Pane({ model }: { readonly model: NewOrderModel }) {
         key={draft.id}
         brand={brand}
         storeId={store.id}
-        ticket={ticket.goods}
+        stock={ticket.stock}
+        lines={ticket.goods}
         disabled={saving}
         onAdd={addGoods}
       />
     );
   }
-  if (!chain) return <ScreenLoading />;
+  if (!chain || !ticket.isPriced) return <ScreenLoading />;
   if (chainIsEmpty(chain)) {
     return (
       <div role="status" className="p-field">

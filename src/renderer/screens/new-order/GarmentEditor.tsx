@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { applyProfileToGarment } from "#shared/business/customers/apply-profile.ts";
 import { losesVariableAmounts, rowsHoldingValues, toProfileValues } from "#shared/business/customers/profile-values.ts";
+import type { DraftLine } from "#shared/business/orders/price-draft.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { garmentIsUntouched } from "#shared/business/pricing/default-entries.ts";
+import { lineNeedsApproval, lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -16,18 +18,15 @@ import {
   undoProfileApply,
 } from "#ui/db/orders/draft-garments.ts";
 import { readDraft } from "#ui/db/orders/drafts.ts";
-import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
 import { clothAmountText, clothSummaryText } from "#ui/features/cloth/cloth-text.tsx";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { blockingIssuesOf, visibleIssues } from "#ui/features/garment-form/issues.ts";
-import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
 import { ProfilePickerDialog } from "#ui/features/profiles/ProfilePickerDialog.tsx";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
 import { useCustomerProfiles, useProfilePrompt } from "#ui/hooks/order-form.ts";
-import type { WorkGarment } from "#ui/screens/new-order/draft-bill.ts";
 import { focusAddGarment } from "#ui/screens/new-order/focus.ts";
 import { trialDayErrorOf } from "#ui/screens/new-order/OrderDetails.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
@@ -36,7 +35,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 interface GarmentEditorProps {
   readonly model: NewOrderModel;
-  readonly selected: WorkGarment;
+  readonly selected: DraftLine;
   readonly chain: AttributeChain;
   readonly businessLine: BusinessLine;
   /** The garments whose profile picker has been open. It opens by itself for none of them again. */
@@ -61,7 +60,7 @@ export function GarmentEditor(props: GarmentEditorProps) {
       <GarmentForm
         {...profiles.formProps}
         garment={garment}
-        index={ticket.composed.indexOf(selected)}
+        index={ticket.work.indexOf(selected)}
         chain={chain}
         applied={result.appliedAttributes}
         storeId={store.id}
@@ -95,11 +94,10 @@ export function GarmentEditor(props: GarmentEditorProps) {
   );
 }
 
-function useClothRow({ model, selected: { garment } }: GarmentEditorProps) {
+function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEditorProps) {
   const t = useStrings();
   const { brand, store, ticket, editor, writer, notices, saving } = model;
   const lineId = garment.orderDetailId;
-  const view = ticket.cloth.lines.get(lineId);
   const [approvingId, setApprovingId] = useState<string>();
   const approving = approvingId === lineId && view && lineNeedsApproval(view) && view;
   if (approvingId && !approving) setApprovingId(undefined);
@@ -107,7 +105,7 @@ function useClothRow({ model, selected: { garment } }: GarmentEditorProps) {
   const row: ClothRow = {
     summary: clothSummaryText(view, garment.cloth, t),
     amount: clothAmountText(view),
-    blocking: view && clothStopped(view) ? 1 : 0,
+    blocking: view && lineStopsOrder(view) ? 1 : 0,
     holdOpen() {
       if (editor.clothPending) editor.nudgeCloth();
       return editor.clothPending !== null;
@@ -117,7 +115,7 @@ function useClothRow({ model, selected: { garment } }: GarmentEditorProps) {
         garmentId={lineId}
         value={garment.cloth}
         view={view}
-        catalogue={ticket.cloth.catalogue}
+        catalogue={ticket.stock.catalogue}
         brand={brand}
         storeId={store.id}
         disabled={saving}
@@ -141,7 +139,7 @@ function useClothRow({ model, selected: { garment } }: GarmentEditorProps) {
       onClose={() => setApprovingId(undefined)}
     />
   );
-  return { row: ticket.cloth.enabled || garment.cloth ? row : undefined, dialog };
+  return { row: ticket.offersCloth || garment.cloth ? row : undefined, dialog };
 }
 
 function useProfiles({ model, selected, chain, businessLine, promptedIds, onPrompted }: GarmentEditorProps) {

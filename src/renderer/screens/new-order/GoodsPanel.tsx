@@ -4,6 +4,7 @@ import CircleAlert from "lucide-react/icons/circle-alert";
 import Lock from "lucide-react/icons/lock";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { type KeyboardEvent, type ReactNode, useMemo, useRef, useState } from "react";
+import { lineNeedsApproval, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { ProductCategory } from "#shared/collections/product-category/product-category.schema.ts";
@@ -15,12 +16,11 @@ import { moveThroughRows } from "#ui/components/row-keys.ts";
 import { categoryChildren } from "#ui/db/catalogue/categories.ts";
 import { priceOf, saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { searchGoods } from "#ui/db/catalogue/goods-search.ts";
-import { type GoodsTicketLine, lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
 import { GoodsMatrixDialog } from "#ui/features/goods/GoodsMatrixDialog.tsx";
 import { GoodsLengthDialog } from "#ui/features/goods/LengthDialogs.tsx";
 import { goodsIssueText, stateNote } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import type { GoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
+import type { Stock } from "#ui/features/goods/useStock.ts";
 import { goodsScanBox, SCAN_BOX_ID } from "#ui/screens/new-order/focus.ts";
 import { GoodsResults } from "#ui/screens/new-order/GoodsResults.tsx";
 import { useDebounced } from "#ui/screens/new-order/useDebounced.ts";
@@ -37,7 +37,9 @@ import type { Strings } from "#ui/strings/string-table.ts";
 interface GoodsPanelProps {
   readonly brand: Brand;
   readonly storeId: string;
-  readonly ticket: GoodsTicket;
+  readonly stock: Stock;
+  /** The goods on the order. */
+  readonly lines: readonly StockLine[];
   readonly disabled: boolean;
   readonly onAdd: AddGoods;
 }
@@ -49,10 +51,10 @@ interface CategorySelection {
 
 /** One box for the scanner and for searching, above the products that match. */
 export function GoodsPanel(props: GoodsPanelProps) {
-  const { ticket, disabled, onAdd } = props;
-  const { catalogue, onHand } = ticket;
+  const { stock, lines, disabled, onAdd } = props;
+  const { catalogue, onHand } = stock;
   const t = useStrings();
-  const panel = useGoodsPanel(ticket, onAdd);
+  const panel = useGoodsPanel(stock, onAdd);
   const list = useRef<HTMLDivElement>(null);
   const [browsed, browse] = useState<CategorySelection>({});
   const categoryId = browsed.leaf ?? browsed.top;
@@ -90,7 +92,7 @@ export function GoodsPanel(props: GoodsPanelProps) {
             onSubmit={disabled ? undefined : panel.submit}
           />
         </label>
-        <ScanStatusLine status={panel.status} lines={ticket.lines} />
+        <ScanStatusLine status={panel.status} lines={lines} />
         {catalogue && <CategoryRow categories={catalogue.categories} browsed={browsed} onBrowse={browse} />}
         <div ref={list} className="-m-tight min-h-0 flex-1 overflow-y-auto p-tight">
           <GoodsResults results={results} disabled={disabled} hasText={text.trim() !== ""} onPick={panel.pick} />
@@ -108,10 +110,9 @@ export function GoodsPanel(props: GoodsPanelProps) {
 function OpenGoodsDialog({
   brand,
   storeId,
-  ticket,
+  stock: { catalogue, onHand },
   panel,
 }: GoodsPanelProps & { readonly panel: ReturnType<typeof useGoodsPanel> }) {
-  const { catalogue, onHand } = ticket;
   const { open } = panel;
   if (!open || !catalogue || !onHand) return null;
   const shared = { brand, onClose: panel.closeDialog, finalFocus: goodsScanBox };
@@ -165,7 +166,7 @@ function ScanStatusLine({
   lines,
 }: {
   readonly status: ScanStatus | undefined;
-  readonly lines: readonly GoodsTicketLine[];
+  readonly lines: readonly StockLine[];
 }) {
   const t = useStrings();
   const shown = status?.kind === "added" ? addedText(status, lines, t) : status;
@@ -187,7 +188,7 @@ function ScanStatusLine({
 /** `undefined` once the line has been removed again: "added" would no longer be true. */
 function addedText(
   { variantId, name }: ScanStatus & { kind: "added" },
-  lines: readonly GoodsTicketLine[],
+  lines: readonly StockLine[],
   t: Strings,
 ): StatusText | undefined {
   const line = lines.find((one) => one.variantId === variantId);

@@ -91,7 +91,6 @@ function ParkedButton({ model }: { readonly model: NewOrderModel }) {
 }
 
 function Checkout({ model: { brand, ticket, taking, saving } }: { readonly model: NewOrderModel }) {
-  const { gross, discount, taxOnTop, taxExcl, taxByRate, total } = ticket.figures;
   const lines = ticket.draft.garments.map(({ goods, cloth }) => ({ goodsLine: goods, cloth }));
   const isDeclared = useIsDeclared(ticket.draft.businessLine, lines);
   return (
@@ -102,15 +101,10 @@ function Checkout({ model: { brand, ticket, taking, saving } }: { readonly model
       summary={{
         customerName: ticket.customer?.name ?? "",
         garmentCount: ticket.draft.garments.length,
-        subtotal: gross,
         amountPaid: 0,
-        discount,
-        taxOnTop,
-        taxExcl,
-        taxByRate,
-        total,
+        ...ticket.figures,
       }}
-      balanceDue={total}
+      balanceDue={ticket.figures.total}
       currencyCode={brand.currencyCode}
       canTakePayment={useSession().can("payment.record")}
       defaultMethod={resolveDefaultPaymentMethod(brand)}

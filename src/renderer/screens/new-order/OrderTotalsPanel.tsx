@@ -150,14 +150,14 @@ function BusinessLineField({ model: { brand, ticket, editor, writer, saving } }:
 function Totals({ model: { brand, ticket } }: PanelProps) {
   const t = useStrings();
   const { currencyCode } = brand;
-  const { gross, discount, taxOnTop, taxExcl, taxByRate, total } = ticket.figures;
+  const { subtotal, discount, taxOnTop = 0, taxExcl, taxByRate, total } = ticket.figures;
   const discountError = discountErrorOf(ticket, t);
   const words = taxWordsFor(t, currencyCode);
   const text = (amount: number) => <MoneyText money={{ amount, currencyCode }} />;
   return (
     <>
       <Rows className="gap-y-0.5">
-        <Row label={t.orderSubtotal} value={text(gross)} />
+        <Row label={t.orderSubtotal} value={text(subtotal)} />
         {discount > 0 && (
           <Row
             label={t.orderDiscount}
@@ -197,7 +197,7 @@ function ClosingActions({ model }: PanelProps) {
   const { ticket, taking, saving } = model;
   const noteId = useId();
   const [isDiscarding, setDiscarding] = useState(false);
-  const blockedNote = goodsStopNote(ticket.goods, t);
+  const blockedNote = goodsStopNote(ticket, t);
   return (
     <>
       {blockedNote && (

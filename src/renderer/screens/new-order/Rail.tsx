@@ -1,11 +1,12 @@
 import { useState } from "react";
 import { chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
+import { isGoodsGarment } from "#shared/business/stock/draft-stock.ts";
 import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
+import { lineNeedsApproval } from "#shared/business/stock/stock-line.ts";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { removeGarment } from "#ui/db/orders/draft-garments.ts";
 import { setGoodsOverride, setGoodsQuantity } from "#ui/db/orders/draft-goods.ts";
 import { clothRailEntries } from "#ui/features/cloth/cloth-text.tsx";
-import { lineNeedsApproval } from "#ui/features/goods/goods-ticket.ts";
 import { GoodsTicketEmpty, GoodsTicketLines } from "#ui/features/goods/GoodsTicketLines.tsx";
 import { GoodsLengthEditDialog } from "#ui/features/goods/LengthDialogs.tsx";
 import { goodsLineName } from "#ui/features/goods/line-texts.tsx";
@@ -46,17 +47,17 @@ export function Rail({ model }: RailProps) {
 function Garments({ model }: RailProps) {
   const t = useStrings();
   const { brand, ticket, editor, saving } = model;
-  const { draft, composed, chain, cloth } = ticket;
+  const { draft, work, chain } = ticket;
   const [repeatOpen, setRepeatOpen] = useState(false);
   const { businessLine } = draft;
-  if (editor.goodsMode && composed.length === 0) return draft.garments.length === 0 && <GoodsTicketEmpty />;
-  if (!chain && draft.garments.length > 0) return null;
+  if (editor.goodsMode && work.length === 0) return draft.garments.length === 0 && <GoodsTicketEmpty />;
+  if (!ticket.isPriced) return null;
   return (
     <>
       <GarmentList
-        composed={composed}
+        composed={work}
         selectedId={editor.goodsMode ? undefined : editor.selected?.garment.orderDetailId}
-        cloth={clothRailEntries(cloth.lines, t)}
+        cloth={clothRailEntries(work, t)}
         currencyCode={brand.currencyCode}
         attempted={editor.attempted}
         disabled={saving || !chain || chainIsEmpty(chain)}
@@ -78,7 +79,7 @@ function Garments({ model }: RailProps) {
 
 function GoodsLines({ model: { brand, ticket, writer, notices, saving } }: RailProps) {
   const t = useStrings();
-  const { lines, loading } = ticket.goods;
+  const { draft, goods: lines, isPriced } = ticket;
   const [approvingId, setApprovingId] = useState<string>();
   const [editingId, setEditingId] = useState<string>();
   const approving = lines.find((line) => line.orderDetailId === approvingId && lineNeedsApproval(line));
@@ -89,7 +90,7 @@ function GoodsLines({ model: { brand, ticket, writer, notices, saving } }: RailP
 
   return (
     <>
-      {loading && <p className="text-muted-foreground">{t.loading}</p>}
+      {!isPriced && draft.garments.some(isGoodsGarment) && <p className="text-muted-foreground">{t.loading}</p>}
       <GoodsTicketLines
         lines={lines}
         currencyCode={brand.currencyCode}

@@ -1,9 +1,7 @@
+import { lineNeedsApproval, lineStopsOrder, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
-import { clothStopped } from "#ui/features/cloth/cloth-lines.ts";
 import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
 import { TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
-import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
-import { lineStopsOrder } from "#ui/features/goods/goods-ticket.ts";
 import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -35,47 +33,37 @@ export function firstObstacle(
   { isMoneyRefused, clothPending, unfinishedCloth }: UnsavedInput,
   t: Strings,
 ): Obstacle | undefined {
-  const { draft, composed, goods, cloth, figures } = ticket;
+  const { draft, refusals, work } = ticket;
   if (draft.garments.length === 0) return { notice: t.orderNoGarments };
   if (ticket.isLineSwitchedOff) return { notice: t.orderLineSwitchedOff };
   if (!ticket.isPriced) return { notice: t.loading };
   if (isMoneyRefused) return { notice: t.moneyRefusedBeforeSave };
-  if (exceedsMoneyLimit(figures.gross + figures.taxOnTop)) return { notice: t.orderTotalTooLarge };
+  if (exceedsMoneyLimit(ticket.totals.computedGrossTotal.amount)) return { notice: t.orderTotalTooLarge };
   if (ticket.discountTooBig) return { notice: t.orderDiscountTooBig };
   if (ticket.discountNotAllowed) return { notice: t.orderDiscountNotAllowed };
   if (ticket.clothDiscountNotAllowed) {
     return { notice: t.orderDiscountNotAllowed, place: { kind: "cloth", lineId: ticket.clothDiscountNotAllowed } };
   }
 
-  for (const { garment, result } of composed) {
-    const [issue] = blockingIssuesOf(result.issues);
-    if (!issue) continue;
-    return {
-      notice: t.orderBlockedAnnounce,
-      place: { kind: "garment", lineId: garment.orderDetailId, fieldId: issue.fieldId },
-    };
+  for (const { garmentId: lineId, issues } of refusals) {
+    const [issue] = issues;
+    if (issue) return { notice: t.orderBlockedAnnounce, place: { kind: "garment", lineId, fieldId: issue.fieldId } };
   }
-  const stoppedGoods = goods.lines.find(lineStopsOrder);
-  if (stoppedGoods) {
-    return {
-      notice: goodsStopNote(goods, t) ?? t.orderBlockedAnnounce,
-      place: { kind: "goods", lineId: stoppedGoods.orderDetailId },
-    };
-  }
-  const [firstGoods] = goods.lines;
-  if (firstGoods && !goods.enabled) {
-    return { notice: t.goodsIssueInventoryOff, place: { kind: "goods", lineId: firstGoods.orderDetailId } };
+  const goodsNote = goodsStopNote(ticket, t);
+  const stoppedGoods = ticket.goods.find(lineStopsOrder);
+  if (goodsNote && stoppedGoods) {
+    return { notice: goodsNote, place: { kind: "goods", lineId: stoppedGoods.orderDetailId } };
   }
   if (clothPending) return { notice: clothPendingNote(clothPending, t), place: { kind: "pending-cloth" } };
   // Going there ends the stop: the cashier sees what the garment has, and presses again.
-  for (const { garment } of composed) {
+  for (const { garment } of work) {
     const need = unfinishedCloth[garment.orderDetailId];
     if (need) return { notice: clothPendingNote(need, t), place: { kind: "cloth", lineId: garment.orderDetailId } };
   }
-  const stoppedCloth = [...cloth.lines.values()].find(clothStopped);
-  if (stoppedCloth) {
-    const notice = stopNote(cloth.needsApproval, t.clothStopOne, t.clothStopMany, t);
-    return { notice, place: { kind: "cloth", lineId: stoppedCloth.orderDetailId } };
+  const stoppedCloth = work.flatMap(({ cloth }) => (cloth && lineStopsOrder(cloth) ? cloth : []));
+  if (stoppedCloth[0]) {
+    const notice = stopNote(stoppedCloth, t.clothStopOne, t.clothStopMany, t);
+    return { notice, place: { kind: "cloth", lineId: stoppedCloth[0].orderDetailId } };
   }
   if (!draft.businessLine) return { notice: t.orderPickLineFirst, place: { kind: "business-line" } };
   if (!ticket.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
@@ -98,10 +86,13 @@ export function firstObstacle(
 const clothPendingNote = (need: NonNullable<ClothPending>, t: Strings): string =>
   need === "length" ? t.clothPendingLength : t.clothPendingFabric;
 
-export const goodsStopNote = ({ stopping, needsApproval }: Ticket["goods"], t: Strings): string | undefined =>
-  stopping === 0 ? undefined : stopNote(needsApproval, t.goodsBlockedFooterOne, t.goodsBlockedFooterMany, t);
+export function goodsStopNote({ goods }: Ticket, t: Strings): string | undefined {
+  const stopped = goods.filter(lineStopsOrder);
+  return stopped.length > 0 ? stopNote(stopped, t.goodsBlockedFooterOne, t.goodsBlockedFooterMany, t) : undefined;
+}
 
-function stopNote(needsApproval: number, one: string, many: string, t: Strings): string {
-  if (needsApproval === 0) return t.orderBlockedAnnounce;
-  return needsApproval === 1 ? one : fill(many, { n: needsApproval });
+function stopNote(stopped: readonly StockLine[], one: string, many: string, t: Strings): string {
+  const n = stopped.filter(lineNeedsApproval).length;
+  if (n === 0) return t.orderBlockedAnnounce;
+  return n === 1 ? one : fill(many, { n });
 }

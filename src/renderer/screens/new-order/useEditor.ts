@@ -25,14 +25,14 @@ const FRESH: EditorState = { mode: "goods", showParked: false, attempted: false,
 export type Editor = ReturnType<typeof useEditor>;
 
 /** What the rail and the editor column show. None of it is stored. */
-export function useEditor({ draft, composed, goods }: Ticket) {
+export function useEditor({ work, sellsGoods }: Ticket) {
   const arrival: unknown = useLocation().state;
   const [state, setState] = useState({ ...FRESH, showParked: asksForParked(arrival) });
   const [clothPending, setClothPending] = useState<ClothPending>(null);
   const [clothNudge, setClothNudge] = useState(0);
   const change = (changes: Partial<EditorState>) => setState((current) => ({ ...current, ...changes }));
   const nudgeCloth = () => setClothNudge((count) => count + 1);
-  const selected = composed.find(({ garment }) => garment.orderDetailId === state.selectedId) ?? composed.at(-1);
+  const selected = work.find(({ garment }) => garment.orderDetailId === state.selectedId) ?? work.at(-1);
 
   function show(selectedId: string, pendingFocusFieldId?: string) {
     const leftCloth = selected && { [selected.garment.orderDetailId]: clothPending };
@@ -57,12 +57,10 @@ export function useEditor({ draft, composed, goods }: Ticket) {
     else focusLineSelect();
   }
 
-  const goodsAvailable = goods.enabled && draft.businessLine === "retail";
   return {
     ...state,
     selected,
-    goodsAvailable,
-    goodsMode: goodsAvailable && state.mode === "goods",
+    goodsMode: sellsGoods && state.mode === "goods",
     clothPending,
     clothNudge,
     setClothPending,

@@ -8,7 +8,7 @@ import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { type BarcodeVerdict, resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type GoodsHit, searchGoods } from "#ui/db/catalogue/goods-search.ts";
 import type { GoodsItem } from "#ui/db/orders/draft-goods.ts";
-import type { GoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
+import type { Stock } from "#ui/features/goods/useStock.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -33,7 +33,7 @@ type OpenDialog =
 /** Adds all items or none. Calls land in the order in which they are made. */
 export type AddGoods = (items: readonly GoodsItem[]) => Promise<unknown>;
 
-export function useGoodsPanel({ catalogue, onHand }: GoodsTicket, addGoods: AddGoods) {
+export function useGoodsPanel({ catalogue, onHand }: Stock, addGoods: AddGoods) {
   const t = useStrings();
   const box = useRef<HTMLInputElement>(null);
   const [text, setText] = useState("");

@@ -141,26 +141,13 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
 }
 
 /** The papers of an order that is not taken yet. Each is `undefined` while there is nothing to print. */
-function draftPrints({ draft, customer, bill }: Ticket, printer: OrderPrinter) {
-  const { businessLine, promisedDeliveryDate, discountAmount } = draft;
-  if (!businessLine || bill.length === 0) return { printPreBill: undefined, printGarment: undefined };
-  const facts = {
-    businessLine,
-    promisedDeliveryDate,
-    customerName: customer?.name || undefined,
-    customerPhone: customer?.phone || undefined,
-    orderDiscount: discountAmount || undefined,
-  };
-  const garments = bill.filter(({ goods }) => !goods);
-  function printGarment(lineId: string) {
-    const garment = garments.find(({ orderDetailId }) => orderDetailId === lineId);
-    if (garment) void printer.printDraftTicket(facts, garment, garments);
-  }
-  return {
-    printPreBill: () => void printer.printDraftBundle(facts, bill),
-    printGarment: printer.draftTicketsAvailable(businessLine) ? printGarment : undefined,
-  };
-}
+const draftPrints = ({ draft, bill }: Ticket, printer: OrderPrinter) => ({
+  printPreBill: bill && (() => void printer.printDraftBundle(bill)),
+  printGarment:
+    bill && printer.draftTicketsAvailable(draft.businessLine)
+      ? (lineId: string) => void printer.printDraftTicket(bill, lineId)
+      : undefined,
+});
 
 /** How many priced options the copies on this draft have lost, those that another screen made included. */
 function useDroppedOptions(draftId: string) {

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import { log } from "#bridge/page/client.ts";
+import type { LineRefusal } from "#shared/business/orders/price-draft.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
-import type { LineRefusal } from "#ui/db/orders/compose-lines.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

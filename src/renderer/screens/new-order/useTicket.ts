@@ -1,7 +1,10 @@
 import { useMemo, useState } from "react";
-import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
-import { composeGarment } from "#shared/business/pricing/compose-garment.ts";
+import { garmentContributionOf, orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
+import { deriveOrderTotals } from "#shared/business/orders/order-totals.ts";
+import { type PricedDraft, priceDraft } from "#shared/business/orders/price-draft.ts";
 import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
+import { clothGate, isInventoryEnabled } from "#shared/business/stock/inventory-settings.ts";
+import { resolveFbrStanding, ticketTaxSnapshot } from "#shared/business/tax/standing.ts";
 import {
   isProductionLine,
   offersTrial,
@@ -12,15 +15,13 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { draftClothItems } from "#ui/features/cloth/cloth-lines.ts";
-import { useClothLines } from "#ui/features/cloth/useClothLines.ts";
-import { useGoodsTicket } from "#ui/features/goods/useGoodsTicket.ts";
+import { useStock } from "#ui/features/goods/useStock.ts";
 import { useDraftCustomer } from "#ui/hooks/drafts.ts";
 import { useBusinessDateIn } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
-import { draftTotalsOptionsFor } from "#ui/papers/pre-bill.ts";
-import { billFigures, draftBill, type WorkGarment } from "#ui/screens/new-order/draft-bill.ts";
+import { onTopCollectRows } from "#ui/papers/tax-rows.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 export interface Counter {
@@ -31,40 +32,45 @@ export interface Counter {
 
 export type Ticket = ReturnType<typeof useTicket>;
 
+const NOTHING_PRICED: PricedDraft = { lines: [], refusals: [] };
+
 /** The draft, priced and checked live. */
 export function useTicket(draft: OrderDraft, { brand, store, zone }: Counter, isSaving: boolean) {
-  const { garments, businessLine, discountAmount: orderDiscount = 0 } = draft;
+  const { garments, businessLine, discountAmount = 0 } = draft;
   const { currencyCode, businessLineWorkflow } = brand;
-  const storeId = store.id;
   const chain = useAttributeChain(businessLine);
+  const stock = useStock(brand, store.id);
   const customer = useDraftCustomer(draft.customerId);
   const canDiscount = useSession().can("order.discount");
-  const supportsRush = businessLine !== undefined && supportsRushPricing(businessLineWorkflow, businessLine);
 
-  const composed = useMemo(
-    (): readonly WorkGarment[] =>
-      garments.flatMap((garment) => {
-        if (garment.goods || !chain) return [];
-        const tier = supportsRush ? garment.pricingTier : "normal";
-        return {
-          garment,
-          tier,
-          result: composeGarment({ entries: garment.entries, chain, tier, storeId, currencyCode }),
-        };
-      }),
-    [garments, chain, supportsRush, storeId, currencyCode],
-  );
-  const items = useMemo(() => draftClothItems(garments), [garments]);
+  const current = useMemo(() => {
+    const needsStock = garments.some(({ goods, cloth }) => goods ?? cloth);
+    if (!businessLine || !chain || (needsStock && !stock.catalogue)) return undefined;
+    const tax = ticketTaxSnapshot({ standing: resolveFbrStanding(brand, store), brand, store, businessLine });
+    const prices = { chain, storeId: store.id, businessLineWorkflow: brand.businessLineWorkflow, brand, tax };
+    return priceDraft(garments, businessLine, { ...stock.sources, ...prices });
+  }, [garments, businessLine, chain, stock, brand, store]);
   // The commit takes the lines off the stock, after which they would look oversold until the next order opens.
-  const goods = useFrozenWhile(isSaving, useGoodsTicket({ draft, brand, storeId }));
-  const cloth = useFrozenWhile(
-    isSaving,
-    useClothLines({ brand, storeId, businessLine, items, offered: composed.length > 0 }),
-  );
+  const priced = useFrozenWhile(isSaving, current);
+  const { lines, refusals } = priced ?? NOTHING_PRICED;
 
-  const bill = draftBill(garments, { composed, goods: goods.lines, cloth: cloth.lines });
-  const figures = billFigures(bill, currencyCode, draftTotalsOptionsFor({ brand, store, businessLine, orderDiscount }));
-  const isPriced = !goods.loading && !cloth.loading && (garments.length === 0 || chain !== undefined);
+  // A product that the till does not know has no price to show.
+  const rows = lines.flatMap(({ goods, row }) => (goods && !goods.goodsLine ? [] : row));
+  const discount = discountAmount > 0 ? money(discountAmount, currencyCode) : undefined;
+  const contributions = rows.map(garmentContributionOf);
+  const totals = deriveOrderTotals({
+    currencyCode,
+    garments: contributions,
+    payments: [],
+    orderDiscount: discountAmount,
+  });
+  const header = {
+    customerName: customer?.name,
+    customerPhone: customer?.phone,
+    promisedDeliveryDate: draft.promisedDeliveryDate,
+    discount,
+  };
+  const isPriced = garments.length === 0 || priced !== undefined;
   const lateTrial = lateTrialOf(draft, businessLineWorkflow);
   // An order can be parked beyond the days that were chosen for it.
   const today = useBusinessDateIn(zone) ?? "";
@@ -73,13 +79,25 @@ export function useTicket(draft: OrderDraft, { brand, store, zone }: Counter, is
     draft,
     chain,
     customer,
-    supportsRush,
-    composed,
-    goods,
-    cloth,
-    bill,
-    figures,
+    stock,
+    supportsRush: businessLine !== undefined && supportsRushPricing(businessLineWorkflow, businessLine),
+    sellsGoods: businessLine === "retail" && isInventoryEnabled(brand),
+    offersCloth: businessLine !== undefined && !clothGate(brand, businessLine),
     isPriced,
+    refusals,
+    goods: lines.flatMap((line) => line.goods ?? []),
+    /** The lines that are no goods. */
+    work: lines.filter((line) => !line.goods),
+    totals,
+    /** For the papers of an order that is not taken yet. `undefined` while there is nothing to print. */
+    bill: businessLine && rows.length > 0 ? { order: { ...header, businessLine }, garments: rows, totals } : undefined,
+    /** For the payment dialog's summary, in minor units. */
+    figures: {
+      subtotal: totals.computedGrossTotal.amount,
+      discount: totals.computedDiscountTotal.amount,
+      total: totals.computedTotal.amount,
+      ...onTopCollectRows(rows, discount, totals.computedGrossTotal),
+    },
     isLineSwitchedOff: businessLine !== undefined && !brand.enabledBusinessLines.includes(businessLine),
     /** The first garment whose trial is after the day it is promised. */
     lateTrialId: lateTrial && garments[lateTrial - 1]?.orderDetailId,
@@ -92,8 +110,8 @@ export function useTicket(draft: OrderDraft, { brand, store, zone }: Counter, is
         ? garments.find(({ trialDate }) => hasPassed(trialDate))?.orderDetailId
         : undefined,
     canDiscount,
-    discountTooBig: isPriced && orderDiscountExceedsSubtotal(figures.subtotal, orderDiscount),
-    discountNotAllowed: orderDiscount > 0 && !canDiscount,
+    discountTooBig: isPriced && orderDiscountExceedsSubtotal(totals.computedSubtotal.amount, discountAmount),
+    discountNotAllowed: discountAmount > 0 && !canDiscount,
     /** The garment with it. */
     clothDiscountNotAllowed: canDiscount ? undefined : garments.find(hasClothDiscount)?.orderDetailId,
   };

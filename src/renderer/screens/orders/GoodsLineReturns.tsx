@@ -10,7 +10,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import { useIsOnline } from "#ui/features/goods/useGoodsTicket.ts";
+import { useIsOnline } from "#ui/features/goods/useStock.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";

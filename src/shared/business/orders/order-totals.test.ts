@@ -2,10 +2,10 @@ import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
 import { garmentContributionOf, ticketLinesOf } from "#shared/business/orders/order-figures.ts";
-import { draftOrderTotals, orderTotals } from "#shared/business/orders/order-totals.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
 import { receiptTaxFigures } from "#shared/business/tax/receipt-tax.ts";
-import { anyAmount, anyCloth, anyGarments, anyOrderDiscount, anyRate } from "#shared/business/testing/any-order.ts";
+import { anyAmount, anyGarments, anyOrderDiscount } from "#shared/business/testing/any-order.ts";
 import {
   garment,
   goodsLine,
@@ -209,34 +209,6 @@ describe("of any order", () => {
         expect(declared).toEqual(rows.discounted.lines.map(({ total }) => total.amount));
       }),
       { numRuns: 3000 },
-    );
-  }, 60_000);
-
-  test("a draft has the same totals as the committed order", () => {
-    const anyLine = fc.record(
-      { unitAmount: anyAmount.map(rupees), quantity: fc.integer({ min: 1, max: 4 }), cloth: anyCloth },
-      { requiredKeys: ["unitAmount", "quantity"] },
-    );
-    fc.assert(
-      fc.property(
-        fc.array(anyLine, { maxLength: 5 }),
-        anyOrderDiscount,
-        fc.option(anyRate, { nil: undefined }),
-        (lines, orderDiscount, rate) => {
-          const stored = lines.map((line, index) =>
-            garment(index + 1, 0, { ...line, ...(rate !== undefined && onTop(rate)) }),
-          );
-          const { gross, discount, subtotal, tax, total } = figuresOf(stored, orderDiscount);
-          expect(draftOrderTotals(lines, "PKR", { orderDiscount, taxOnTopRatePercent: rate })).toEqual({
-            gross: gross - tax,
-            discount,
-            subtotal,
-            taxOnTop: tax,
-            total,
-          });
-        },
-      ),
-      { numRuns: 2000 },
     );
   }, 60_000);
 });

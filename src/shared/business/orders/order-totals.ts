@@ -109,37 +109,3 @@ export function deriveOrderTotals(order: {
     computedCancelledDetailCount: cancelledCount,
   };
 }
-
-/** A line of an order that is not saved yet. */
-type DraftTotalsLine = Pick<PricedGarment, "unitAmount" | "quantity" | "cloth">;
-
-export interface DraftTotalsOptions {
-  /** In minor units. */
-  readonly orderDiscount?: number | undefined;
-  readonly taxOnTopRatePercent?: number | undefined;
-}
-
-/** In minor units. `gross` is without tax on top, unlike `computedGrossTotal`: total = gross − discount + taxOnTop. */
-export type DraftTotals = Readonly<Record<"gross" | "discount" | "subtotal" | "taxOnTop" | "total", number>>;
-
-export function draftOrderTotals(
-  lines: readonly DraftTotalsLine[],
-  currencyCode: CurrencyCode,
-  { orderDiscount, taxOnTopRatePercent }: DraftTotalsOptions = {},
-): DraftTotals {
-  const garments = lines.map(({ unitAmount, quantity, cloth }): GarmentContribution => ({
-    unitAmount: unitAmount.amount,
-    quantity,
-    isCancelled: false,
-    ...(cloth && { cloth }),
-    ...(taxOnTopRatePercent !== undefined && { taxRatePercent: taxOnTopRatePercent, taxPricing: "on_top" }),
-  }));
-  const totals = deriveOrderTotals({ currencyCode, garments, payments: [], orderDiscount });
-  return {
-    gross: totals.computedGrossTotal.amount - totals.computedTaxOnTop.amount,
-    discount: totals.computedDiscountTotal.amount,
-    subtotal: totals.computedSubtotal.amount,
-    taxOnTop: totals.computedTaxOnTop.amount,
-    total: totals.computedTotal.amount,
-  };
-}

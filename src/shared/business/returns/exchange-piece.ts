@@ -1,7 +1,6 @@
 import {
   composeGoodsLine,
-  type GoodsIssueCode,
-  type Refusal,
+  type GoodsVerdict,
   type Sale,
   type SaleSource,
   type StockWarning,
@@ -25,7 +24,9 @@ export interface ExchangePiece extends ComposedExchange {
   readonly forEntryId: string;
 }
 
-type ExchangeVerdict = Refusal<GoodsIssueCode> | { readonly ok: true; readonly exchange: ComposedExchange };
+type ExchangeVerdict =
+  | Extract<GoodsVerdict, { ok: false }>
+  | { readonly ok: true; readonly exchange: ComposedExchange };
 
 interface Exchange extends Pick<Sale, "quantity" | "alreadyOnTicket" | "override" | "currencyCode"> {
   readonly source: SaleSource;

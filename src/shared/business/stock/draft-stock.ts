@@ -1,19 +1,9 @@
-import {
-  type ClothVerdict,
-  composeClothLine,
-  composeGoodsLine,
-  type GoodsVerdict,
-  refusal,
-  type SaleSource,
-} from "#shared/business/stock/goods-verdicts.ts";
 import type {
   DraftCloth,
   DraftGarment,
   DraftGoods,
   StockOverride,
 } from "#shared/collections/order-draft/order-draft.blocks.ts";
-import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { money } from "#shared/utils/money.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 
 export type GoodsGarment = DraftGarment & { readonly goods: DraftGoods };
@@ -55,56 +45,6 @@ export function ticketOverrideFor(garments: readonly DraftLine[], variantId: str
   const approvals = stockLinesOf(garments, variantId).flatMap(({ override }) => override ?? []);
   return lineOverrideOf(approvals.toSorted((a, b) => b.quantity - a.quantity)[0]);
 }
-
-interface VariantStock {
-  /** `undefined` when the variant or its product is no longer in the catalogue. */
-  readonly source: SaleSource | undefined;
-  readonly onHand: number | null;
-  readonly currencyCode: CurrencyCode;
-}
-
-export function composeDraftGoods(
-  line: VariantStock & { readonly garment: GoodsGarment; readonly garments: readonly DraftLine[] },
-): GoodsVerdict {
-  const { garment, garments, source, onHand, currencyCode } = line;
-  if (!source) return refusal("not_on_sale");
-  const { variantId, quantity, saleMovementId } = garment.goods;
-  return composeGoodsLine({
-    ...source,
-    quantity,
-    onHand: source.variant.tracked ? onHand : null,
-    alreadyOnTicket: quantityOnTicketExcept(garments, variantId, garment.orderDetailId),
-    override: ticketOverrideFor(garments, variantId),
-    currencyCode,
-    saleMovementId,
-  });
-}
-
-export function composeDraftCloth(
-  line: VariantStock & {
-    readonly cloth: DraftStockCloth;
-    readonly alreadyOnTicket: number;
-    readonly override?: StockOverride | undefined;
-  },
-): ClothVerdict {
-  const { cloth, source, onHand, alreadyOnTicket, override, currencyCode } = line;
-  if (!source) return refusal("not_on_sale");
-  const { quantity, saleMovementId, discountAmount = 0 } = cloth;
-  return composeClothLine({
-    ...source,
-    quantity,
-    onHand: source.variant.tracked ? onHand : null,
-    alreadyOnTicket,
-    override,
-    currencyCode,
-    saleMovementId,
-    discount: discountAmount > 0 ? money(discountAmount, currencyCode) : undefined,
-  });
-}
-
-/** Adds what a commit needs to the verdict: for tracked cloth, the id of the movement that would undo the sale. */
-export const stockClothVerdict = (cloth: DraftStockCloth, verdict: ClothVerdict): ClothVerdict =>
-  verdict.ok && verdict.cloth.tracked ? { ...verdict, saleCancelMovementId: cloth.saleCancelMovementId } : verdict;
 
 const stockLinesOf = (garments: readonly DraftLine[], variantId: string): DraftGoods[] =>
   garments.flatMap((garment) => stockLineOfDraft(garment) ?? []).filter((line) => line.variantId === variantId);

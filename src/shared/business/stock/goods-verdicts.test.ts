@@ -1,13 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { composeDraftCloth, composeDraftGoods, stockClothVerdict } from "#shared/business/stock/draft-stock.ts";
-import {
-  type ClothVerdict,
-  composeClothLine,
-  composeGoodsLine,
-  type GoodsVerdict,
-  ownClothVerdict,
-  type Sale,
-} from "#shared/business/stock/goods-verdicts.ts";
+import { composeGoodsLine, type GoodsVerdict, type Sale } from "#shared/business/stock/goods-verdicts.ts";
 import {
   clothGate,
   DEFAULT_INVENTORY_SETTINGS,
@@ -44,8 +36,7 @@ const SALE: Sale = {
 
 const approval = (quantity: number) =>
   ({ approvedById: "sana", approvedByName: "Sana", reason: "count_wrong", quantity }) as const;
-const codesOf = (verdict: GoodsVerdict | ClothVerdict) =>
-  (verdict.ok ? verdict.notes : verdict.issues).map(({ code }) => code);
+const codesOf = (verdict: GoodsVerdict) => (verdict.ok ? verdict.notes : verdict.issues).map(({ code }) => code);
 
 describe("a goods line", () => {
   test("is sold at the store's price, and keeps no approval that it did not need", () => {
@@ -93,53 +84,7 @@ test.each([
   [rupees(0.5), ["discount_shape"]],
   [money(1, "USD"), ["discount_shape"]],
 ])("a discount of %j on cloth worth 833 is validated", (discount, codes) => {
-  expect(codesOf(composeClothLine({ ...SALE, discount }))).toEqual(codes);
-});
-
-describe("on a ticket", () => {
-  const drawn = { variantId: "variant", quantity: 2, saleMovementId: "sale", saleCancelMovementId: "undo" };
-  const shelf = { source: { product, variant }, onHand: 3, currencyCode: "PKR" } as const;
-
-  test("goods and cloth share the stock, and the largest approval covers both", () => {
-    const garment = {
-      orderDetailId: "goods",
-      clientOrderDetailId: "c",
-      quantity: 1,
-      pricingTier: "normal",
-      entries: [],
-      goods: { ...drawn, override: approval(2) },
-    } as const;
-    const beside = (approved: number) => {
-      const cloth = { ...drawn, kind: "stock", override: approval(approved) } as const;
-      return composeDraftGoods({ ...shelf, garment, garments: [garment, { orderDetailId: "suit", cloth }] });
-    };
-    expect(codesOf(beside(3))).toEqual(["out_of_stock_blocked"]);
-    expect(beside(4)).toMatchObject({
-      line: { goodsLine: { overrideApprovedByName: "Sana", overrideReason: "count_wrong" } },
-    });
-    expect(codesOf(composeDraftGoods({ ...shelf, source: undefined, garment, garments: [] }))).toEqual(["not_on_sale"]);
-  });
-
-  test("only tracked cloth names the movement that would undo it", () => {
-    const cloth = { ...drawn, kind: "stock", discountAmount: 66 } as const;
-    const verdictOf = (tracked: boolean) =>
-      stockClothVerdict(
-        cloth,
-        composeDraftCloth({
-          ...shelf,
-          source: { product, variant: { ...variant, tracked } },
-          cloth,
-          alreadyOnTicket: 0,
-        }),
-      );
-    expect(verdictOf(true)).toMatchObject({
-      saleCancelMovementId: "undo",
-      cloth: { kind: "stock", discount: rupees(66) },
-    });
-    expect(verdictOf(false)).not.toHaveProperty("saleCancelMovementId");
-    expect(verdictOf(false)).not.toHaveProperty("cloth.saleMovementId");
-    expect(ownClothVerdict({ note: "  " })).toEqual({ ok: true, cloth: { kind: "own" }, notes: [] });
-  });
+  expect(codesOf(composeGoodsLine({ ...SALE, discount }))).toEqual(codes);
 });
 
 test("the brand's settings decide whether cloth is sold, and which quick lengths are offered", () => {

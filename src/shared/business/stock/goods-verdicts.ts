@@ -1,7 +1,7 @@
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import { precisionOf } from "#shared/business/stock/inventory-settings.ts";
 import { resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
-import type { GoodsLine, OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { GoodsLine } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { ProductVariantStorePrice } from "#shared/collections/product-variant-store-price/product-variant-store-price.schema.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
@@ -11,7 +11,8 @@ import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
 import { isValidAmount, type Money } from "#shared/utils/money.ts";
 import { quantityFitsPrecision, subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
 
-export type GoodsIssueCode =
+/** Why goods or cloth cannot be sold. */
+export type StockIssueCode =
   | "not_on_sale"
   | "quantity_shape"
   | "amount_rounds_to_zero"
@@ -19,18 +20,19 @@ export type GoodsIssueCode =
   | "out_of_stock_blocked"
   | "inventory_off"
   | "not_retail"
-  | "needs_connection";
-
-export type ClothIssueCode =
-  | Exclude<GoodsIssueCode, "not_retail">
+  | "needs_connection"
   | "cloth_off"
   | "not_production"
   | "discount_shape"
   | "discount_exceeds_amount";
 
-export interface Refusal<Code> {
+export interface StockIssue {
+  readonly code: StockIssueCode;
+}
+
+interface Refusal {
   readonly ok: false;
-  readonly issues: readonly { readonly code: Code }[];
+  readonly issues: readonly StockIssue[];
 }
 
 /** The line is sold although it exceeds the stock. `after` is the resulting stock, which is negative. */
@@ -40,21 +42,11 @@ export interface StockWarning {
 }
 
 export type GoodsVerdict =
-  | Refusal<GoodsIssueCode>
+  | Refusal
   | {
       readonly ok: true;
       /** The row's quantity is always 1. The quantity sold is in `goodsLine`. */
       readonly line: { readonly goodsLine: GoodsLine; readonly unitAmount: Money; readonly quantity: 1 };
-      readonly notes: readonly StockWarning[];
-    };
-
-export type ClothVerdict =
-  | Refusal<ClothIssueCode>
-  | {
-      readonly ok: true;
-      readonly cloth: OrderCloth;
-      /** Added by `stockClothVerdict` when the cloth is tracked. */
-      readonly saleCancelMovementId?: string;
       readonly notes: readonly StockWarning[];
     };
 
@@ -73,22 +65,14 @@ export interface Sale extends SaleSource {
   readonly override?: StockOverride | undefined;
   readonly currencyCode: CurrencyCode;
   readonly saleMovementId: string;
+  /** Cloth can have one of its own. */
+  readonly discount?: Money | undefined;
 }
 
-export const refusal = <const Code extends GoodsIssueCode | ClothIssueCode>(...codes: Code[]): Refusal<Code> => ({
-  ok: false,
-  issues: codes.map((code) => ({ code })),
-});
+const refusal = (...codes: StockIssueCode[]): Refusal => ({ ok: false, issues: codes.map((code) => ({ code })) });
 
+/** For cloth too, which is sold like goods. */
 export function composeGoodsLine(sale: Sale): GoodsVerdict {
-  const amount = amountOf(sale);
-  if ("issues" in amount) return amount;
-  const sold = drawFromStock(sale);
-  if (!sold) return refusal("out_of_stock_blocked");
-  return { ok: true, line: { goodsLine: sold.goodsLine, unitAmount: amount, quantity: 1 }, notes: sold.notes };
-}
-
-export function composeClothLine(sale: Sale & { readonly discount?: Money | undefined }): ClothVerdict {
   const amount = amountOf(sale);
   if ("issues" in amount) return amount;
   const { discount } = sale;
@@ -99,27 +83,19 @@ export function composeClothLine(sale: Sale & { readonly discount?: Money | unde
   }
   const sold = drawFromStock(sale);
   if (!sold) return refusal("out_of_stock_blocked");
-  const cloth: OrderCloth = { kind: "stock", ...sold.goodsLine, ...(discount && discount.amount > 0 && { discount }) };
-  return { ok: true, cloth, notes: sold.notes };
-}
-
-export function ownClothVerdict(cloth: { readonly note?: string }): ClothVerdict {
-  const note = cloth.note?.trim();
-  return { ok: true, cloth: { kind: "own", ...(note && { note }) }, notes: [] };
+  return { ok: true, line: { goodsLine: sold.goodsLine, unitAmount: amount, quantity: 1 }, notes: sold.notes };
 }
 
 /** These goods are also sold in an online shop, so their stock cannot be trusted without a connection. */
 export const isShopifyLinked = ({ product, variant }: SaleSource): boolean =>
   Boolean(variant.externalRefs?.shopifyGid) || Boolean(product.externalRefs?.shopifyGid);
 
-type PriceIssueCode = "not_on_sale" | "quantity_shape" | "currency_mismatch" | "amount_rounds_to_zero";
-
-function amountOf({ product, variant, branchPrice, quantity, currencyCode }: Sale): Money | Refusal<PriceIssueCode> {
+function amountOf({ product, variant, branchPrice, quantity, currencyCode }: Sale): Money | Refusal {
   if (product.status !== "active" || !variant.active) return refusal("not_on_sale");
 
   const { price } = resolveVariantPrice(variant, branchPrice ?? undefined);
   const precision = precisionOf(product.unit, product.quantityPrecision);
-  const codes: PriceIssueCode[] = [];
+  const codes: StockIssueCode[] = [];
   if (!(quantity > 0 && quantity <= MAX_STOCK_QUANTITY && quantityFitsPrecision(quantity, precision))) {
     codes.push("quantity_shape");
   }
@@ -149,7 +125,8 @@ function drawFromStock(sale: Sale): { goodsLine: GoodsLine; notes: StockWarning[
   return { goodsLine: { ...goodsLine, ...approval }, notes: [] };
 }
 
-function snapshotOf({ product, variant, branchPrice, quantity, saleMovementId }: Sale): GoodsLine {
+/** What the order stores of the sale, whether it may go ahead or not. */
+export function snapshotOf({ product, variant, branchPrice, quantity, saleMovementId }: Sale): GoodsLine {
   const { price, compareAtPrice } = resolveVariantPrice(variant, branchPrice ?? undefined);
   const variantLabel = variantLabelFor(product, variant);
   return {
