@@ -12,7 +12,7 @@ import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 const BARCODE = "6260000000019";
 const UPC = "036000291452";
-const TICKET = "T3-0046";
+const ORDER_NUMBER = "T3-0046";
 
 /** Each place where the cursor may stand, with what stood there before. */
 const PLACES = {
@@ -110,7 +110,7 @@ async function pressIn(
 test.each(Object.keys(PLACES) as Place[])(
   "on a page with a scan box, a code scanned in %s goes there",
   async (place) => {
-    for (const code of [BARCODE, UPC, TICKET]) {
+    for (const code of [BARCODE, UPC, ORDER_NUMBER]) {
       const left = place === "the scan box" ? code : PLACES[place];
       expect(await pressIn(place, code, "page")).toEqual([[code], left, []]);
     }
@@ -136,14 +136,14 @@ test.each<[Place, string, string[]]>([
   },
 );
 
-test("the rest of a ticket is no ticket of its own when the till stutters in the middle of the scan", async () => {
-  const text = `shirt${TICKET}`;
-  expect(await pressIn("the scan box", TICKET, "page", 5, 1)).toEqual([[text], text, []]);
+test("the rest of an order number is no number of its own when the till stutters in the middle of the scan", async () => {
+  const text = `shirt${ORDER_NUMBER}`;
+  expect(await pressIn("the scan box", ORDER_NUMBER, "page", 5, 1)).toEqual([[text], text, []]);
 });
 
 test.each([
   ["a digit", "Digit5", "5", BARCODE],
-  ["F10", "F10", "", TICKET],
+  ["F10", "F10", "", ORDER_NUMBER],
 ])("a code that is scanned just after %s was pressed does not enter the form", (key, code, typed, scanned) => {
   const enter = vi.fn<() => void>();
   const { container, rerender } = renderComponent(
@@ -167,12 +167,12 @@ test.each<[Place, string, string, string[]]>([
   ["another search", BARCODE, `Sara${BARCODE}`, ["the form"]],
   ["a quantity", "12", "512", ["the form"]],
   ["a note", BARCODE, `a gift${BARCODE}`, ["the form"]],
-  ["a note", TICKET, `a gift${TICKET}`, ["the form"]],
+  ["a note", ORDER_NUMBER, `a gift${ORDER_NUMBER}`, ["the form"]],
 ])("what a person types in %s stays there", async (place, typed, left, done) => {
   expect(await pressIn(place, typed, "page", 150)).toEqual([[], left, done]);
 });
 
-test("a phone number typed right after Ctrl+A is no ticket", () => {
+test("a phone number typed right after Ctrl+A is no order number", () => {
   const { container, rerender } = renderComponent(
     <>
       <ScannerKeys />
@@ -182,7 +182,7 @@ test("a phone number typed right after Ctrl+A is no ticket", () => {
   onTestFinished(() => rerender(null));
   const field = container.querySelector("input");
   field?.focus();
-  // The A and the number would read as the ticket A0321-5148290.
+  // The A and the number would read as the order number A0321-5148290.
   const selectAll = new KeyboardEvent("keydown", { key: "a", code: "KeyA", ctrlKey: true, bubbles: true });
   pressKeys("0321-5148290", { after: selectAll });
   expect(field?.value).toBe("0321-5148290");
@@ -193,8 +193,8 @@ test("a number that is no barcode is an amount, however fast it comes", async ()
 });
 
 test.each([
-  ["a ticket with a Persian layout", TICKET, "ف3-0046", 5, TICKET],
-  ["a garment's ticket with an Urdu layout", "AB1-0046-2", "آب1-0046-2", 5, "AB1-0046-2"],
+  ["an order number with a Persian layout", ORDER_NUMBER, "ف3-0046", 5, ORDER_NUMBER],
+  ["a garment's number with an Urdu layout", "AB1-0046-2", "آب1-0046-2", 5, "AB1-0046-2"],
   ["a barcode with Persian digits", BARCODE, "۶۲۶۰۰۰۰۰۰۰۰۱۹", 5, BARCODE],
   ["a person's text", "AHG-0012", "شال-0012", 150, "شال-0012"],
 ])("%s reads as meant in the scan box", (_, keys, typed, pause, expected) => {

@@ -7,7 +7,7 @@ import { typesText } from "#ui/components/scans.ts";
 /** Scanners can be set to pause for almost this long between two keys. Nobody types a whole code that fast. */
 const SCANNER_PAUSE_MS = 100;
 
-/** After a shorter pause the keys may be the rest of a ticket: a busy till must not take `3-0046` for `T3-0046`. */
+/** After a shorter pause the keys may be the rest of an order number: a busy till must not take `3-0046` for `T3-0046`. */
 const NEW_TEXT_PAUSE_MS = 500;
 
 /** Brings what is scanned to the scan box, wherever the cursor stands: README.md has the table. */
@@ -34,7 +34,7 @@ export function useScannerKeys(): void {
       // A dialog that opens may take the focus in the middle of a scan.
       if (keys === "" || target !== field) textBefore = isField(target) ? target.value : "";
       field = target;
-      // Ctrl+A types no letter. A phone number typed over the marked text would read as a ticket.
+      // Ctrl+A types no letter. A phone number typed over the marked text would read as an order number.
       if (event.ctrlKey || event.metaKey || COMMAND_KEYS.test(key)) {
         keys = "";
         return;
@@ -46,7 +46,7 @@ export function useScannerKeys(): void {
       }
       const typed = keys;
       keys = "";
-      if (isBarcode(typed) || (!isRest && isTicket(typed))) endScan(event, typed, textBefore);
+      if (isBarcode(typed) || (!isRest && isOrderNumber(typed))) endScan(event, typed, textBefore);
     }
     const options = { signal: listening.signal };
     // In the capture phase, before the field or a button acts on the Enter.
@@ -120,9 +120,9 @@ const COMMAND_KEYS = /^(?:Tab|Escape|F\d+)$/;
 const isBarcode = (keys: string): boolean => isValidEan13(ean13Of(keys));
 
 /** An order's or a garment's number, just as it is printed. */
-function isTicket(keys: string): boolean {
-  const ticket = parseOrderNumber(keys);
-  return ticket !== undefined && formatOrderNumber(ticket) === keys;
+function isOrderNumber(keys: string): boolean {
+  const number = parseOrderNumber(keys);
+  return number !== undefined && formatOrderNumber(number) === keys;
 }
 
 /** In the pattern builder's shadow root too, where `event.target` is only the root's host. */

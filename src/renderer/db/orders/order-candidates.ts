@@ -11,7 +11,7 @@ import { compareInstants } from "#shared/utils/instants.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { searchCustomers } from "#ui/db/customers/search.ts";
-import { deviceCodesOnOrders, TICKET_INDEX, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
+import { deviceCodesOnOrders, ORDER_NUMBER_INDEX, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
 import { idsWithHandOver$, unfinishedOrders$ } from "#ui/db/orders/unfinished-orders.ts";
 import type { Selector } from "#ui/db/store/query.ts";
 import { matcherOf, testsOf } from "#ui/db/store/selector.ts";
@@ -73,10 +73,12 @@ function ofTerm$(database: TillDatabase, query: OrderListQuery, term: string, li
   const { brandId } = query;
   const base = baseSelector(query);
   const numbered$ = (deviceCodes: readonly string[], orderNumber: number) =>
-    database.orders.find({ selector: { ...base, deviceCode: { $in: deviceCodes }, orderNumber }, index: TICKET_INDEX })
-      .$;
-  const ticket = parseOrderNumber(term);
-  if (ticket) return numbered$([ticket.deviceCode], ticket.orderNumber);
+    database.orders.find({
+      selector: { ...base, deviceCode: { $in: deviceCodes }, orderNumber },
+      index: ORDER_NUMBER_INDEX,
+    }).$;
+  const parts = parseOrderNumber(term);
+  if (parts) return numbered$([parts.deviceCode], parts.orderNumber);
 
   const orderNumber = bareOrderNumber(term);
   const byNumber$ =
@@ -195,7 +197,10 @@ const ofIds$ = (database: TillDatabase, query: OrderListQuery, ids$: Observable<
   ids$.pipe(
     switchMap((ids) =>
       ids.size > 0
-        ? database.orders.find({ selector: { ...baseSelector(query), id: { $in: [...ids] } }, index: TICKET_INDEX }).$
+        ? database.orders.find({
+            selector: { ...baseSelector(query), id: { $in: [...ids] } },
+            index: ORDER_NUMBER_INDEX,
+          }).$
         : NONE$,
     ),
   );

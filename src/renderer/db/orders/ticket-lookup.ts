@@ -11,7 +11,12 @@ import { garmentsOf$ } from "#ui/db/orders/order-view.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Where a scanned or typed ticket's order is. `label` is its order number as printed. */
+/*
+ * Here and in the lists that use it, a "ticket" is an order as a search term names it: by its number, or by the number of
+ * one of its garments.
+ */
+
+/** Where the ticket's order is. `label` is the order's number as printed. */
 export type TicketLookup =
   | { readonly kind: "not_a_ticket" }
   /** `ownCode`: this terminal would have issued it. */
@@ -39,43 +44,38 @@ export interface TicketSearch extends Branch {
 }
 
 const DEVICE_CODE = new RegExp(DEVICE_CODE_PATTERN);
-export const TICKET_INDEX = ["brandId", "deviceCode", "orderNumber"] as const;
+export const ORDER_NUMBER_INDEX = ["brandId", "deviceCode", "orderNumber"] as const;
 
 /**
- * A terminal has only its own branch's orders, but knows every till of the brand. So a ticket that is not here is
- * located by its device code.
+ * A terminal has only its own branch's orders, but knows every till of the brand. So an order that is not here
+ * is located by the device code in its number.
  */
 export function ticketLookup$(database: TillDatabase, search: TicketSearch): Observable<TicketLookup> {
   const term = withoutDirectionMarks(search.term).trim();
-  const ticket = parseOrderNumber(term);
-  if (!ticket) return of(NOT_A_TICKET);
-  const { deviceCode, orderNumber } = ticket;
+  const parts = parseOrderNumber(term);
+  if (!parts) return of(NOT_A_TICKET);
+  const { deviceCode, orderNumber } = parts;
   if (!DEVICE_CODE.test(deviceCode)) return of({ kind: "no_such_ticket", label: term, ownCode: false });
 
   const label = formatOrderNumber({ deviceCode, orderNumber });
   const selector = { brandId: search.brandId, deviceCode, orderNumber };
-  return database.orders.find({ selector, index: TICKET_INDEX }).$.pipe(
+  return database.orders.find({ selector, index: ORDER_NUMBER_INDEX }).$.pipe(
     switchMap((orders) => {
       const order = orders.find(({ storeId }) => storeId === search.storeId);
-      if (order) return here$(database, order, ticket, label);
+      if (order) return here$(database, order, parts, label);
       if (orders.length > 0) return otherBranch$(database, label, storesOf(orders));
       return fromDevices$(database, search, deviceCode, label);
     }),
   );
 }
 
-function here$(
-  database: TillDatabase,
-  order: Order,
-  ticket: OrderNumberParts,
-  label: string,
-): Observable<TicketLookup> {
-  const { detailNumber } = ticket;
-  const garment = detailNumber !== undefined && { detailNumber, garmentLabel: formatOrderNumber(ticket) };
+function here$(database: TillDatabase, order: Order, parts: OrderNumberParts, label: string): Observable<TicketLookup> {
+  const { detailNumber } = parts;
+  const garment = detailNumber !== undefined && { detailNumber, garmentLabel: formatOrderNumber(parts) };
   return garmentsOf$(database, order).pipe(map((garments) => ({ kind: "here", label, order, garments, ...garment })));
 }
 
-/** Includes removed tills, because their tickets still exist. */
+/** Includes removed tills, because their orders still exist. */
 const fromDevices$ = (
   database: TillDatabase,
   { brandId, storeId, thisDeviceId }: TicketSearch,
@@ -115,9 +115,9 @@ export interface GarmentNarrowing {
 }
 
 /**
- * Which garments a search term means: a ticket, a garment's number, an order number without its till, or a customer's
- * name or phone. `null` when none can match. Emits once, except for a ticket, which may be scanned before its order has
- * arrived from another till.
+ * Which garments a search term means: an order's or a garment's number, an order number without its till, or a
+ * customer's name or phone. `null` when none can match. Emits once, except for a full number, which may be scanned before
+ * its order has arrived from another till.
  */
 export function garmentTermSelector$(
   database: TillDatabase,
@@ -125,10 +125,10 @@ export function garmentTermSelector$(
 ): Observable<GarmentNarrowing | null> {
   const typed = withoutDirectionMarks(term).trim();
   if (typed === "") return of({});
-  const ticket = parseOrderNumber(typed);
-  if (!ticket) return defer(() => orderIdsOfFreeText(database, brandId, typed)).pipe(map((ids) => narrowingTo(ids)));
-  const { deviceCode, orderNumber, detailNumber } = ticket;
-  return database.orders.find({ selector: { brandId, deviceCode, orderNumber }, index: TICKET_INDEX }).$.pipe(
+  const parts = parseOrderNumber(typed);
+  if (!parts) return defer(() => orderIdsOfFreeText(database, brandId, typed)).pipe(map((ids) => narrowingTo(ids)));
+  const { deviceCode, orderNumber, detailNumber } = parts;
+  return database.orders.find({ selector: { brandId, deviceCode, orderNumber }, index: ORDER_NUMBER_INDEX }).$.pipe(
     map((orders) => orders.map(({ id }) => id)),
     map((ids) => narrowingTo(ids, detailNumber)),
     distinctUntilChanged((before, after) => sameJson(before, after)),
@@ -155,7 +155,7 @@ async function orderIdsOfFreeText(database: TillDatabase, brandId: string, term:
 /** The orders with this number, whichever till issued it. */
 async function orderIdsOfNumber(database: TillDatabase, brandId: string, orderNumber: number): Promise<string[]> {
   const selector = { brandId, deviceCode: { $in: await deviceCodesOnOrders(database, brandId) }, orderNumber };
-  return (await database.orders.findKeys({ selector, index: TICKET_INDEX })).map(({ id }) => id);
+  return (await database.orders.findKeys({ selector, index: ORDER_NUMBER_INDEX })).map(({ id }) => id);
 }
 
 /** Skips through the index from one code to the next. The device documents would miss a code that is no longer used. */
@@ -165,7 +165,7 @@ export const deviceCodesOnOrders = (database: TillDatabase, brandId: string): Pr
     for (;;) {
       const [order] = yield* orders.find({
         selector: { brandId, deviceCode: { $gt: codes.at(-1) ?? "" } },
-        index: TICKET_INDEX,
+        index: ORDER_NUMBER_INDEX,
         sort: { deviceCode: "asc", orderNumber: "asc" },
         limit: 1,
       });

@@ -28,7 +28,7 @@ import {
   isOverdue,
   matchesDue,
 } from "#ui/db/workshop/garment-rows.ts";
-import { garmentsOfTerm$, ticketIn } from "#ui/db/workshop/garments-in-shop.ts";
+import { garmentsOfTerm$, orderNumberIn } from "#ui/db/workshop/garments-in-shop.ts";
 import { artisans$, holdingNow$ } from "#ui/db/workshop/roster.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
@@ -119,7 +119,7 @@ const boardCandidates$ = (database: TillDatabase, query: DesignerBoardQuery) =>
   garmentsOfTerm$(database, query, ["pending", "with_designer"]);
 
 function lanesOf(candidates: readonly GarmentWithOrder[], query: DesignerBoardQuery): Lanes {
-  const isTicket = ticketIn(query.term) !== undefined;
+  const isTicket = orderNumberIn(query.term) !== undefined;
   const waiting: DesignerBoardRow[] = [];
   const withArtisan: DesignerBoardRow[] = [];
   const restOfTicket: DesignerBoardRow[] = [];

@@ -19,7 +19,7 @@ import {
   garmentsOfTerm$,
   narrow,
   newestFirst,
-  ticketIn,
+  orderNumberIn,
 } from "#ui/db/workshop/garments-in-shop.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
@@ -60,7 +60,7 @@ export function garmentCandidates$(
   const statuses = statusesOf(query);
   const matches = matcherOf(query, statuses);
   const matching = (rows: Rows): Rows => rows.filter(({ garment }) => matches(garment)).sort(newestFirst);
-  if (ticketIn(query.term)) {
+  if (orderNumberIn(query.term)) {
     return garmentsOfTerm$(database, query, []).pipe(map((rows) => ({ rows: matching(rows), isCut: false })));
   }
   return garmentTermSelector$(database, query).pipe(

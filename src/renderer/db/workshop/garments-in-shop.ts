@@ -30,8 +30,8 @@ export const garmentsInStatuses$ = (database: TillDatabase, branch: Branch, stat
   );
 
 /**
- * The garments of some statuses that a search term means, the oldest first. A ticket is read by its order's id and
- * brings its garments of every status.
+ * The garments of some statuses that a search term means, the oldest first. An order number
+ * brings the order's garments of every status.
  */
 export const garmentsOfTerm$ = (
   database: TillDatabase,
@@ -41,15 +41,15 @@ export const garmentsOfTerm$ = (
   garmentTermSelector$(database, search).pipe(
     switchMap((narrowing) => {
       if (!narrowing) return of([]);
-      if (ticketIn(search.term)) return garmentsOfTicket$(database, search, narrowing);
+      if (orderNumberIn(search.term)) return garmentsOfOrder$(database, search, narrowing);
       return garmentsInStatuses$(database, search, statuses).pipe(map((rows) => narrow(rows, narrowing)));
     }),
   );
 
-export const ticketIn = (term: string): OrderNumberParts | undefined =>
+export const orderNumberIn = (term: string): OrderNumberParts | undefined =>
   parseOrderNumber(withoutDirectionMarks(term).trim());
 
-function garmentsOfTicket$(database: TillDatabase, { storeId }: Branch, narrowing: GarmentNarrowing): Rows$ {
+function garmentsOfOrder$(database: TillDatabase, { storeId }: Branch, narrowing: GarmentNarrowing): Rows$ {
   const { orderIds = [], detailNumber } = narrowing;
   const selector = { orderId: { $in: orderIds }, storeId, ...(detailNumber !== undefined && { detailNumber }) };
   const garments$ = database.order_details.find({ selector, index: ["orderId", "detailNumber"] }).$;
@@ -62,7 +62,7 @@ export function narrow(rows: readonly GarmentWithOrder[], { orderIds }: GarmentN
   return rows.filter(({ order }) => wanted.has(order.id));
 }
 
-/** Garments taken at the same instant are sorted in ticket order. */
+/** Garments taken at the same instant are sorted by their number. */
 export const oldestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
   compareBy("createdAt", a, b) || compareBy("orderId", a, b) || a.detailNumber - b.detailNumber;
 

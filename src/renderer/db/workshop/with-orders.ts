@@ -1,7 +1,7 @@
 import { Observable, Subscription } from "rxjs";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import { TICKET_INDEX } from "#ui/db/orders/ticket-lookup.ts";
+import { ORDER_NUMBER_INDEX } from "#ui/db/orders/ticket-lookup.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface GarmentWithOrder {
@@ -44,7 +44,7 @@ export const withOrders$ = (
       reads.add(read);
       subscriber.add(read.subscription);
       // Orders are read by id. The index is named only because this collection requires one.
-      const orders$ = database.orders.find({ selector: { id: { $in: ids } }, index: TICKET_INDEX }).$;
+      const orders$ = database.orders.find({ selector: { id: { $in: ids } }, index: ORDER_NUMBER_INDEX }).$;
       read.subscription.add(
         orders$.subscribe({
           next(orders) {

@@ -18,7 +18,7 @@ import { Switch } from "#ui/components/Switch.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { clothRestockGarments } from "#ui/features/cloth/stored-cloth.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { CancelResult, OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -80,7 +80,7 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
       onClose={onClose}
     >
       <p className="font-title">
-        <TicketNumber order={order} garment={isOrder ? undefined : target} />
+        <OrderNumber order={order} garment={isOrder ? undefined : target} />
       </p>
       {held.length > 0 ? (
         <HeldByDesigner order={order} held={isOrder ? held : undefined} />
@@ -133,7 +133,7 @@ function HeldByDesigner({ order, held }: { readonly order: Order; readonly held:
       {held ? t.orderCancelHeldOrder : t.orderCancelHeldGarment}{" "}
       {held?.map((garment) => (
         <span key={garment.id} className="me-2 inline-block">
-          <TicketNumber order={order} garment={garment} />
+          <OrderNumber order={order} garment={garment} />
         </span>
       ))}
     </Note>
@@ -178,7 +178,7 @@ function RestockSwitches({ order, restock, disabled, isOn, onSwitch }: RestockSw
         <div key={garment.id} className="mt-near flex items-center justify-between gap-field">
           <label htmlFor={hintId + garment.id}>
             {fillNodes(t.clothRestockRow, {
-              garment: <TicketNumber order={order} garment={garment} />,
+              garment: <OrderNumber order={order} garment={garment} />,
               len: <QuantityText quantity={cloth.quantity ?? 0} unit={cloth.unit ?? "m"} />,
               name: <bdi>{cloth.title || cloth.sku}</bdi>,
             })}

@@ -29,13 +29,13 @@ import {
 
 /* The small pieces that every view of a committed order shows in the same way. */
 
-interface TicketNumberProps {
+interface OrderNumberProps {
   readonly order: Pick<Order, "deviceCode" | "orderNumber">;
   readonly garment?: Pick<OrderDetail, "detailNumber"> | undefined;
   readonly className?: string;
 }
 
-export const TicketNumber = ({ order, garment, className }: TicketNumberProps) => (
+export const OrderNumber = ({ order, garment, className }: OrderNumberProps) => (
   <Latin className={cn("font-mono whitespace-nowrap", className)}>
     {formatOrderNumber({ ...order, detailNumber: garment?.detailNumber })}
   </Latin>
@@ -102,7 +102,7 @@ export function GarmentsAwaited({ view: { order, garments }, wanted }: GarmentsA
   if (found === "arriving" && wanted !== undefined) {
     return (
       <p role="status" className="text-muted-foreground">
-        <TicketNumber order={order} garment={{ detailNumber: wanted }} /> — {t.ticketGarmentArriving}
+        <OrderNumber order={order} garment={{ detailNumber: wanted }} /> — {t.ticketGarmentArriving}
       </p>
     );
   }

@@ -10,7 +10,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { OrderListRow } from "#ui/db/orders/order-list.ts";
 import type { TicketLookup } from "#ui/db/orders/ticket-lookup.ts";
-import { GarmentValue, NoOrders, OrderStatusBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentValue, NoOrders, OrderStatusBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { summariseApplied } from "#ui/features/order-finder/summarise-applied.ts";
 import type { FinderChoice, FinderMode, FinderModel } from "#ui/features/order-finder/useOrderFinder.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
@@ -96,7 +96,7 @@ interface OrderChoiceRowProps {
 // The rows are memoised because every key in the search box renders the list again.
 const OrderChoiceRow = memo(({ row: { order, totals, status }, day }: OrderChoiceRowProps) => (
   <>
-    <TicketNumber order={order} className="font-title" />
+    <OrderNumber order={order} className="font-title" />
     <span className="min-w-0 flex-1 truncate">
       <bdi>{order.customerName}</bdi>
     </span>
@@ -125,7 +125,7 @@ const GarmentChoiceRow = memo(({ garment, order, picked }: GarmentChoiceRowProps
     >
       {picked && <Check className="size-3 stroke-[3.5]" />}
     </span>
-    <TicketNumber order={order} garment={garment} />
+    <OrderNumber order={order} garment={garment} />
     <span className="min-w-0 flex-1 truncate">
       <bdi>{summariseApplied(garment)}</bdi>
     </span>

@@ -29,7 +29,7 @@ import {
   OrderStatusBadge,
   PaymentStatusBadge,
   ShelfBadge,
-  TicketNumber,
+  OrderNumber,
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { summariseApplied } from "#ui/features/order-finder/summarise-applied.ts";
@@ -184,7 +184,7 @@ function PreviewHead({ view: { order, garments, totals }, brand, outcome, onBack
           {t.back}
         </Button>
         <h3 className="text-xl font-title">
-          <TicketNumber order={order} />
+          <OrderNumber order={order} />
         </h3>
         <OrderStatusBadge status={orderStatusOf(order, garments)} />
         <PaymentStatusBadge totals={totals} />
@@ -240,7 +240,7 @@ function PreviewGarmentRow({
       )}
     >
       {marked && <Badge>{t.ticketThisGarment}</Badge>}
-      <TicketNumber order={order} garment={garment} />
+      <OrderNumber order={order} garment={garment} />
       <span className="w-0 flex-1 truncate">
         <bdi>{summariseApplied(garment) || garment.goodsLine?.title}</bdi>
       </span>

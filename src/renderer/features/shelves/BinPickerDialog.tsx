@@ -14,7 +14,7 @@ import { moveThroughGrid } from "#ui/components/grid-keys.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { CompletionPreview } from "#ui/db/workshop/finish-step.ts";
-import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import {
   type BinPickerInputs,
@@ -108,7 +108,7 @@ function Subject({ rows }: Pick<BinPickerTarget, "rows">) {
   if (!first) return null;
   return (
     <>
-      <TicketNumber order={first.order} garment={rows.length === 1 ? first.garment : undefined} />
+      <OrderNumber order={first.order} garment={rows.length === 1 ? first.garment : undefined} />
       {" · "}
       <bdi>{first.order.customerName}</bdi>
       {rows.length > 1 && (
@@ -168,7 +168,7 @@ function Plan({ model, brand }: ModelProps & Pick<BinPickerDialogProps, "brand">
             onClick={() => model.activate(garmentId)}
             className={cn(PRESSABLE, "flex items-center gap-near px-field text-start disabled:opacity-48")}
           >
-            <TicketNumber {...row} />
+            <OrderNumber {...row} />
             <span className="min-w-0 flex-1">
               {garmentStateLabel(row.garment, t)}
               {preview && " · "}

@@ -10,7 +10,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
-import { ShelfBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { ShelfBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { type HandOverModel, useHandOver } from "#ui/features/shelves/useHandOver.ts";
@@ -46,7 +46,7 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
       title={t.shelvesHandOverTitle}
       description={
         <>
-          <TicketNumber order={order} /> · <bdi>{order.customerName}</bdi>
+          <OrderNumber order={order} /> · <bdi>{order.customerName}</bdi>
         </>
       }
       isBusy={isSaving || model.isCollecting}
@@ -145,7 +145,7 @@ const GarmentChoice = ({ garment, order, checked, onToggle, children }: GarmentC
   >
     <Checkbox checked={checked} onCheckedChange={() => onToggle()} />
     <span className="flex-1">
-      <TicketNumber order={order} garment={garment} />
+      <OrderNumber order={order} garment={garment} />
     </span>
     {children}
   </label>

@@ -37,10 +37,9 @@ export function garmentFound(
 
 /** The garment number in the term, when the term is a number of this very order. */
 export function termNamesGarment(term: string, order: Pick<Order, "deviceCode" | "orderNumber">): number | undefined {
-  const ticket = parseOrderNumber(term);
-  if (ticket?.deviceCode !== order.deviceCode.toUpperCase() || ticket.orderNumber !== order.orderNumber)
-    return undefined;
-  return ticket.detailNumber !== undefined && isGarmentNumber(ticket.detailNumber) ? ticket.detailNumber : undefined;
+  const { deviceCode, orderNumber, detailNumber } = parseOrderNumber(term) ?? {};
+  if (deviceCode !== order.deviceCode.toUpperCase() || orderNumber !== order.orderNumber) return undefined;
+  return detailNumber !== undefined && isGarmentNumber(detailNumber) ? detailNumber : undefined;
 }
 
 /** Whether garments have been pulled in full, so that one which is not here does not exist. */

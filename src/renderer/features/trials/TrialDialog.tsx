@@ -7,7 +7,7 @@ import { Field, FieldGroup } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
-import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
@@ -43,7 +43,7 @@ export function TrialDialog(props: TrialDialogProps) {
       title={t.trialRecord}
       description={
         <>
-          <TicketNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
+          <OrderNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
           {garment.trialDate && " · "}
           {garment.trialDate && fillNodes(t.trialOnDate, { date: <Latin>{dayText(garment.trialDate, brand)}</Latin> })}
         </>

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TableCell, TableRow } from "#ui/components/Table.tsx";
-import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { LaneRow, OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -19,7 +19,7 @@ export function OrderGroupHeader({ group: { order, rows }, columns, actions }: O
     <TableRow className="bg-muted">
       <TableCell colSpan={columns}>
         <div className="flex items-center gap-field">
-          <TicketNumber order={order} className="font-title" />
+          <OrderNumber order={order} className="font-title" />
           <bdi className="truncate text-muted-foreground">{order.customerName}</bdi>
           <span className="text-xs whitespace-nowrap text-muted-foreground">
             <Latin>{formatNumber(rows.length)}</Latin> {t.shelvesGarmentsWord}

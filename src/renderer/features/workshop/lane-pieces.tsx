@@ -12,7 +12,7 @@ import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TableCell, TableRow } from "#ui/components/Table.tsx";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
-import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
@@ -44,14 +44,14 @@ export const LinkedRow = ({ isGrouped, className, ...props }: LinkedRowProps) =>
 
 export const GarmentLink = ({ garment, order }: GarmentWithOrder) => (
   <Link to={ticketHref(order.id)} className={ROW_LINK}>
-    <TicketNumber order={order} garment={garment} />
+    <OrderNumber order={order} garment={garment} />
   </Link>
 );
 
 /** Under the title of a dialog about one garment. */
 export const GarmentAndCustomer = ({ garment, order }: GarmentWithOrder) => (
   <>
-    <TicketNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
+    <OrderNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
   </>
 );
 

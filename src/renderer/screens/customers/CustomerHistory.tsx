@@ -20,7 +20,7 @@ import {
   GarmentStateBadge,
   OrderStatusBadge,
   ShelfBadge,
-  TicketNumber,
+  OrderNumber,
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { type Column, PagedSection } from "#ui/screens/customers/PagedSection.tsx";
@@ -130,7 +130,7 @@ function Figures({ record, day }: { readonly record: CustomerRecord | undefined;
 
 const Ticket = ({ order, garment }: { readonly order: Order; readonly garment?: OrderDetail }) => (
   <Link to={pathTo(ROUTES.orderSummary, { orderId: order.id })} className="text-primary underline underline-offset-4">
-    <TicketNumber order={order} garment={garment} />
+    <OrderNumber order={order} garment={garment} />
   </Link>
 );
 

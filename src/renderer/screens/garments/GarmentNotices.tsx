@@ -1,6 +1,6 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { Button } from "#ui/components/Button.tsx";
-import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { DoneNotice, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
 import type { GarmentActions } from "#ui/screens/garments/useGarmentActions.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -21,13 +21,13 @@ export function GarmentNotices({ actions }: { readonly actions: GarmentActions }
             </Button>
           }
         >
-          {t.garmentsSentConfirmation} <TicketNumber order={sent.order} garment={sent.garment} className="font-title" />
+          {t.garmentsSentConfirmation} <OrderNumber order={sent.order} garment={sent.garment} className="font-title" />
         </DoneNotice>
       )}
       {pulled && (
         <DoneNotice onDismiss={() => notify({ pulled: undefined })}>
           {t.garmentsPulledConfirmation}{" "}
-          <TicketNumber order={pulled.order} garment={pulled.garment} className="font-title" />
+          <OrderNumber order={pulled.order} garment={pulled.garment} className="font-title" />
         </DoneNotice>
       )}
       {gaveTo !== undefined && (

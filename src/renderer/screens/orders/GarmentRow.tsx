@@ -15,7 +15,7 @@ import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
 import { NumberTakenBadge } from "#ui/features/order-actions/NumberTakenBadge.tsx";
 import type { CancelOffer } from "#ui/features/order-actions/offers.ts";
-import { GarmentStateBadge, GarmentValue, ShelfBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentStateBadge, GarmentValue, ShelfBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { garmentAnchorId } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { GoodsLineReturns } from "#ui/screens/orders/GoodsLineReturns.tsx";
@@ -74,7 +74,7 @@ export function GarmentRow(props: GarmentRowProps) {
               <span className="sr-only">{`${t.orderGarmentsSelect} ${number}`}</span>
             </label>
           )}
-          <TicketNumber order={order} garment={garment} className="text-xs text-muted-foreground" />
+          <OrderNumber order={order} garment={garment} className="text-xs text-muted-foreground" />
           {(!goodsLine || isCancelled) && <GarmentStateBadge garment={garment} />}
           <NumberTakenBadge garmentId={garment.id} />
           {props.trialReady && <Badge variant="info">{t.trialReadyChip}</Badge>}

@@ -16,7 +16,7 @@ import {
   NoOrders,
   OrderStatusBadge,
   PaymentStatusBadge,
-  TicketNumber,
+  OrderNumber,
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
@@ -122,7 +122,7 @@ const OrderRow = memo(function OrderRow({
     <TableRow className={cn("relative focus-within:bg-selected", status === "cancelled" && "text-muted-foreground")}>
       <TableCell>
         <Link to={ticketHref(order.id)} className="scroll-my-12 font-title after:absolute after:inset-0">
-          <TicketNumber order={order} />
+          <OrderNumber order={order} />
         </Link>
       </TableCell>
       <TableCell className="w-full max-w-0 min-w-28 *:truncate">

@@ -15,7 +15,7 @@ import { CustomerLink } from "#ui/features/customers/CustomerLink.tsx";
 import { GoodsStockCard } from "#ui/features/goods/GoodsStockNote.tsx";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
-import { Notice, OrderStatusBadge, TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { Notice, OrderStatusBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { OrderNotFound } from "#ui/features/order-actions/OrderNotFound.tsx";
 import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
@@ -63,7 +63,7 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
       <ScreenHeader
         title={
           <span className="flex items-center gap-field">
-            <TicketNumber order={order} />
+            <OrderNumber order={order} />
             <OrderStatusBadge status={orderStatusOf(order, garments)} />
           </span>
         }

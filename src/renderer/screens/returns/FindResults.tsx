@@ -34,7 +34,7 @@ export function PhoneResults({ shop: { brand, zone }, result, onOpen }: PhoneRes
         {result.orders.map((order) => (
           <SaleRow
             key={order.id}
-            ticket={formatOrderNumber(order)}
+            orderNumber={formatOrderNumber(order)}
             customerName={order.customerName}
             detail={<Latin>{dayIn(brand, zone, order.createdAt)}</Latin>}
             onOpen={() => onOpen(order.id)}
@@ -80,7 +80,7 @@ export function TagResults({
     return (
       <SaleRow
         key={sale.orderDetailId}
-        ticket={sale.ticket}
+        orderNumber={sale.ticket}
         customerName={sale.customerName}
         detail={
           <>
@@ -106,25 +106,25 @@ const Sales = ({ heading, children }: { readonly heading: string; readonly child
 );
 
 interface SaleRowProps {
-  readonly ticket: string;
+  readonly orderNumber: string;
   readonly customerName: string;
   readonly detail: ReactNode;
   readonly badge?: ReactNode;
   readonly onOpen: (() => void) | undefined;
 }
 
-function SaleRow({ ticket, customerName, detail, badge, onOpen }: SaleRowProps) {
+function SaleRow({ orderNumber, customerName, detail, badge, onOpen }: SaleRowProps) {
   const t = useStrings();
   return (
     <li className="flex items-center gap-field px-group py-near">
       <div className="min-w-0 flex-1">
         <p className="truncate font-label">
-          <Latin className="font-title">{ticket}</Latin> · <bdi>{customerName}</bdi>
+          <Latin className="font-title">{orderNumber}</Latin> · <bdi>{customerName}</bdi>
         </p>
         <p className="text-xs text-muted-foreground">{detail}</p>
       </div>
       {badge}
-      <Button variant="outline" aria-label={`${t.retOpen} ${ticket}`} disabled={!onOpen} onClick={onOpen}>
+      <Button variant="outline" aria-label={`${t.retOpen} ${orderNumber}`} disabled={!onOpen} onClick={onOpen}>
         {t.retOpen}
       </Button>
     </li>

@@ -1,7 +1,7 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { TicketNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
 import { DoneNotice, GarmentCountText, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
 import type { ShelfActions } from "#ui/screens/shelves/useShelfActions.ts";
@@ -15,7 +15,7 @@ export function Notices({ acts }: { readonly acts: ShelfActions }) {
       {justShelved && <JustShelved batch={justShelved} acts={acts} />}
       {justHandedOver && (
         <DoneNotice onDismiss={() => acts.setJustHandedOver(undefined)}>
-          {t.shelvesHandedOverConfirmation} <TicketNumber order={justHandedOver} className="font-title" />
+          {t.shelvesHandedOverConfirmation} <OrderNumber order={justHandedOver} className="font-title" />
         </DoneNotice>
       )}
     </NoticeArea>
@@ -46,7 +46,7 @@ function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly 
     >
       {mode === "move" ? t.shelvesMovedConfirmation : t.shelvesShelvedConfirmation}{" "}
       {entries.length === 1 ? (
-        <TicketNumber order={first.row.order} garment={first.row.garment} />
+        <OrderNumber order={first.row.order} garment={first.row.garment} />
       ) : (
         <GarmentCountText count={entries.length} />
       )}

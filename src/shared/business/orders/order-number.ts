@@ -8,10 +8,10 @@ export interface OrderNumberParts {
   readonly detailNumber?: number;
 }
 
-/** `T3-0046`, or `T3-0046-2` for a garment. Also the text of the barcodes on tickets, tags and slips. */
+/** `T3-0046`, or `T3-0046-2` for a garment. Also the text of the barcodes on receipts, work tickets, tags and slips. */
 export function formatOrderNumber({ deviceCode, orderNumber, detailNumber }: OrderNumberParts): string {
-  const ticket = numberOfDevice(deviceCode, orderNumber);
-  return detailNumber === undefined ? ticket : `${ticket}-${detailNumber}`;
+  const number = numberOfDevice(deviceCode, orderNumber);
+  return detailNumber === undefined ? number : `${number}-${detailNumber}`;
 }
 
 /** Also the number of fiscal invoices, so its form can never change. */

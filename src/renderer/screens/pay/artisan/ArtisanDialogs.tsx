@@ -48,7 +48,12 @@ interface CorrectPayDialogProps extends WritingDialog<PayCorrectionInput> {
   readonly worthNow: Money;
 }
 
-function CorrectPayDialog({ target: { spell, ticket, redo }, worthNow, onConfirm, ...dialog }: CorrectPayDialogProps) {
+function CorrectPayDialog({
+  target: { spell, garmentNumber, redo },
+  worthNow,
+  onConfirm,
+  ...dialog
+}: CorrectPayDialogProps) {
   const t = useStrings();
   const { currencyCode } = worthNow;
   const [clientDesignerPayCorrectionId] = useState(newClientId);
@@ -74,7 +79,7 @@ function CorrectPayDialog({ target: { spell, ticket, redo }, worthNow, onConfirm
   return (
     <AmountDialog
       {...dialog}
-      title={fillNodes(t.designCorrectTitle, { ticket: <Latin className="font-mono">{ticket}</Latin> })}
+      title={fillNodes(t.designCorrectTitle, { ticket: <Latin className="font-mono">{garmentNumber}</Latin> })}
       description={t.designCorrectBody}
       action={t.designCorrectConfirm}
       isBlocked={asked <= 0 || isTooMuch || !hasVisibleText(reason) || refusals.anyRefused}

@@ -58,7 +58,7 @@ export function SpellTable({
     <PayTable heads={heads} onShowMore={showMore}>
       {shown.map((spell) => {
         const subject = subjects?.get(spell.orderDetailId);
-        // A row waits for its garment, so that the columns do not jump when the tickets arrive.
+        // A row waits for its garment, so that the columns do not jump when the numbers arrive.
         if (subject === undefined) return null;
         return (
           <SpellRow key={spell.id} spell={spell} subject={subject} redos={redos?.get(spell.id) ?? []} {...around} />
@@ -79,7 +79,9 @@ interface SpellRowProps extends SpellTableContext {
 
 function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes }: SpellRowProps) {
   const t = useStrings();
-  const ticket = subject ? formatOrderNumber({ ...subject.order, detailNumber: subject.garment.detailNumber }) : DASH;
+  const garmentNumber = subject
+    ? formatOrderNumber({ ...subject.order, detailNumber: subject.garment.detailNumber })
+    : DASH;
   const corrections = record.correctionsOf(spell.id);
   const notes = spell.notes?.trim();
 
@@ -111,7 +113,7 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
             corrections={corrections}
             mayCorrect={record.mayCorrect}
             saving={writes.dialogProps.saving}
-            onDeduct={() => writes.open({ kind: "correct", target: { spell, ticket, redo } })}
+            onDeduct={() => writes.open({ kind: "correct", target: { spell, garmentNumber, redo } })}
             onKeep={() => void writes.confirmKeep(spell, redo)}
           />
         ))}
@@ -136,8 +138,8 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
               <Button
                 variant="outline"
                 size="xs"
-                aria-label={`${t.designCorrectPay} ${ticket}`}
-                onClick={() => writes.open({ kind: "correct", target: { spell, ticket } })}
+                aria-label={`${t.designCorrectPay} ${garmentNumber}`}
+                onClick={() => writes.open({ kind: "correct", target: { spell, garmentNumber } })}
               >
                 {t.designCorrectPay}
               </Button>

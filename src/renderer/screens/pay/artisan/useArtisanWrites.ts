@@ -16,7 +16,7 @@ import type { Strings } from "#ui/strings/string-table.ts";
 
 export interface CorrectionTarget {
   readonly spell: DesignerAssignment;
-  readonly ticket: string;
+  readonly garmentNumber: string;
   /** Set when the correction decides the pay for a step that this other spell fixed or repeated. */
   readonly redo?: DesignerAssignment;
 }

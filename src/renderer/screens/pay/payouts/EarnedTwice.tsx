@@ -26,7 +26,7 @@ export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
   const subjects = useStream(spellSubjects$, garmentIds.length > 0 && { brandId, storeId, garmentIds });
   if (!found) return null;
 
-  function ticketOf({ orderDetailId }: DesignerAssignment): string {
+  function garmentNumberOf({ orderDetailId }: DesignerAssignment): string {
     const subject = subjects?.get(orderDetailId);
     return subject ? formatOrderNumber({ ...subject.order, detailNumber: subject.garment.detailNumber }) : DASH;
   }
@@ -46,7 +46,7 @@ export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
                     key={spell.id}
                     {...{ spell, desk, writes }}
                     twin={spells.find((other) => other !== spell)}
-                    ticket={ticketOf(spell)}
+                    garmentNumber={garmentNumberOf(spell)}
                   />
                 ))}
               </ul>
@@ -64,12 +64,12 @@ export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
 interface SpellLineProps {
   readonly spell: DesignerAssignment;
   readonly twin: DesignerAssignment | undefined;
-  readonly ticket: string;
+  readonly garmentNumber: string;
   readonly desk: PayDesk;
   readonly writes: ArtisanWrites;
 }
 
-function SpellLine({ spell, twin, ticket, desk: { brand, zone }, writes }: SpellLineProps) {
+function SpellLine({ spell, twin, garmentNumber, desk: { brand, zone }, writes }: SpellLineProps) {
   const t = useStrings();
   const mayCorrect = useSession().can("designer_pay.correct");
   const name = spell.designerName;
@@ -77,13 +77,16 @@ function SpellLine({ spell, twin, ticket, desk: { brand, zone }, writes }: Spell
   return (
     <li className="flex flex-wrap items-center gap-near">
       <span className="flex-1">
-        <Latin className="font-mono">{ticket}</Latin> · <bdi>{name}</bdi> ·{" "}
+        <Latin className="font-mono">{garmentNumber}</Latin> · <bdi>{name}</bdi> ·{" "}
         <Latin>{dayIn(brand, zone, spell.endedAt ?? spell.assignedAt)}</Latin> ·{" "}
         <Amount money={spell.commissionAmount} />
       </span>
       {mayCorrect && twin && (
         <>
-          <Button {...button} onClick={() => writes.open({ kind: "correct", target: { spell, ticket, redo: twin } })}>
+          <Button
+            {...button}
+            onClick={() => writes.open({ kind: "correct", target: { spell, garmentNumber, redo: twin } })}
+          >
             {fill(t.faultActionDeduct, { name })}
           </Button>
           <Button {...button} onClick={() => void writes.confirmKeep(spell, twin)}>
