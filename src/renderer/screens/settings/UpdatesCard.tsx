@@ -11,6 +11,7 @@ import { Section } from "#ui/components/Section.tsx";
 import { useUpdate } from "#ui/features/updates/useUpdate.ts";
 import { FailureNotice, Row, Rows } from "#ui/screens/settings/Rows.tsx";
 import { useSession } from "#ui/session/session-value.ts";
+import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
@@ -31,11 +32,7 @@ export function UpdatesCard() {
         {status.availableVersion && <Row label={t.updateAvailableVersion} value={status.availableVersion} />}
       </Rows>
       {status.failureCode === "UPDATE_VERIFICATION_FAILED" && <FailureNotice>{t.updateNotVerified}</FailureNotice>}
-      {failure && (
-        <FailureNotice>
-          <bdi>{failure.message}</bdi>
-        </FailureNotice>
-      )}
+      {failure && <FailureNotice>{errorText(renderError(failure, t))}</FailureNotice>}
       <div className="flex items-center gap-near border-t pt-field">
         <p role="status" className="min-w-0 flex-1">
           <UpdateStateLine status={status} />

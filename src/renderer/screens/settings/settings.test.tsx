@@ -81,7 +81,7 @@ test("installs only after a confirmation, and offers it again after a refusal", 
   await press(WORDS.updateInstallNow);
   expect(install).not.toHaveBeenCalled();
   await press(WORDS.updateInstallConfirm);
-  await shows("The disk is full.");
+  await shows(WORDS.errorUnexpected);
   await vi.waitFor(() => expect(button(WORDS.updateInstallConfirm)).toBeUndefined());
   await press(WORDS.updateInstallNow);
   await press(WORDS.updateInstallConfirm);
