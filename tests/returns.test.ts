@@ -68,7 +68,7 @@ test(
     await cashier.use(cashier.button(t.urEntry));
     await cashier.waitForFocus(page.getByLabel(t.urScanLabel));
     await cashier.type(barcode, "Enter");
-    await cashier.enter(page.getByRole("textbox", { name: "PKR" }), "100");
+    await cashier.enter(page.getByRole("textbox", { name: "Rs" }), "100");
     await choose(cashier.button(t.retReasonDamaged));
     await shoot(till, "unlinked");
     till.office.setFaults([{ kind: "answer-lost", path: "/v1/sync/unlinked-refunds", times: 2 }]);

@@ -3,13 +3,14 @@ import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts
 import { returnRefusal, settleVisit } from "#dev/head-office/settlement.ts";
 import { personWith } from "#dev/head-office/stock.ts";
 import { creditFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
-import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
+import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import { goodsLineAmount, keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { replacedGarmentOf } from "#shared/business/returns/return-visit.ts";
 import { returnWindowFor, returnWindowKindFor } from "#shared/business/returns/return-window.ts";
 import { resolveInventorySettings } from "#shared/business/stock/inventory-settings.ts";
 import { resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
+import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -19,9 +20,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
-import { addMoney } from "#shared/utils/money.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
-import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 /** How many sales of one variant are listed, newest first. */
 const LISTED_SALES = 50;
@@ -164,11 +163,24 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
           },
         }),
       };
+      const { businessLine, discount: orderDiscount } = orderAfter;
+      const { tax } = resolveFbrStanding(brand, archive.get("stores", device.storeId));
+      const garmentsAfter = [...garments.map((garment) => returned.get(garment.id) ?? garment), ...exchanges];
+      const productOverrides = new Map(
+        archive.all("products").flatMap(({ id, taxOverride }) => (taxOverride ? [[id, taxOverride]] : [])),
+      );
+      const credits = creditsFor(
+        payments.filter(({ type }) => type === "refund"),
+        { businessLine, tax, garments: garmentsAfter, orderDiscount, productOverrides },
+        earlierPayments,
+        device,
+        person,
+      );
       archive.commit([
         ...movements.map((movement): Write => ["stock_movements", movement]),
         ...[...returned.values(), ...exchanges].map((garment): Write => ["order_details", garment]),
         ...payments.map((payment): Write => ["payments", payment]),
-        ...creditsFor(payments, garments, returned, device, person).map((credit): Write => ["fiscal_invoices", credit]),
+        ...credits.map((credit): Write => ["fiscal_invoices", credit]),
         ...(orderAfter === order ? [] : [["orders", changed(orderAfter, {})] as const]),
         ["returns", { id: visit.clientReturnId, record }],
       ]);
@@ -281,34 +293,25 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
 
   /**
    * The refund of a declared payment is declared too. The record names the till that took the return, which posts it.
+   * The order is worth what the return left of it.
    */
   function creditsFor(
-    rows: readonly Payment[],
-    garments: readonly OrderDetail[],
-    returned: ReadonlyMap<string, OrderDetail>,
-    device: Device,
+    refunds: readonly Payment[],
+    order: TaxedOrder,
+    earlierPayments: readonly Payment[],
+    { id: deviceId, fbrPosId: posId }: Device,
     actor: User,
   ) {
-    const { id: deviceId, fbrPosId: posId } = device;
-    const earlier = archive.all("fiscal_invoices").filter(({ orderId }) => orderId === rows[0]?.orderId);
+    const records = archive.all("fiscal_invoices").filter(({ orderId }) => orderId === refunds[0]?.orderId);
+    const payments = [...earlierPayments];
     const credits: FiscalInvoice[] = [];
-    for (const refund of rows) {
-      const receipt = archive.get("payments", refund.refundsPaymentId ?? "");
-      const declared = receipt && earlier.find((one) => one.kind !== "credit" && fiscalRecordCovers(one, receipt.id));
-      if (!posId || !receipt || !declared) continue;
-      const covered = declared.paymentIds?.flatMap((id) => archive.get("payments", id)?.amount ?? []).reduce(addMoney);
+    for (const refund of refunds) {
+      payments.push(refund);
+      const receipt = payments.find(({ id }) => id === refund.refundsPaymentId);
+      if (!posId || !receipt) continue;
       const issue = { id: newId(), now: refund.paidAt, deviceId, posId, actor };
-      const records = [...earlier, ...credits];
-      const correction = { ...issue, declared, receipt, refund, covered, garments, records };
-      // The slip reverses the tax of the returned pieces, so credit only their lines if those can cover the whole
-      // refund.
-      const lines = declared.lines.filter(({ key }) => returned.has(key));
-      const ofPieces = creditFiscalRecord({
-        ...correction,
-        declared: { ...declared, lines },
-        covered: { ...refund.amount, amount: totalOf(lines) },
-      });
-      const credit = totalOf(ofPieces?.lines) === refund.amount.amount ? ofPieces : creditFiscalRecord(correction);
+      const entries = { receipt, refund, order, payments, records: [...records, ...credits] };
+      const credit = creditFiscalRecord({ ...issue, ...entries });
       if (credit) credits.push(credit);
     }
     return credits;
@@ -319,5 +322,3 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
     return () => ({ id: newId(), createdAt: instant, updatedAt: instant, version: 1, brandId, ...audit });
   }
 }
-
-const totalOf = (lines: FiscalInvoice["lines"] = []): number => sumOf(lines.map(({ total }) => total.amount));

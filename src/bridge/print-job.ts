@@ -118,6 +118,8 @@ const fiscal = z
     fee: z.object({ mode: z.literal("charged"), charged: text, payToday: text }).optional(),
     /** The records that this one settles or corrects. */
     refs: z.array(reference).max(50).optional(),
+    /** The credits of an invoice whose payment was refunded or voided. */
+    creditedBy: z.array(reference).max(50).optional(),
     reprintedWithNumber: flag,
   })
   .optional();

@@ -11,7 +11,7 @@ interface FiscalProps {
 
 /** The FBR declaration block of a receipt or a return slip. */
 export function FiscalBlock({ fiscal, t }: FiscalProps) {
-  const { fee, refs = [], standing } = fiscal;
+  const { fee, refs = [], creditedBy = [], standing } = fiscal;
   return (
     <div className="fiscal">
       {fiscal.reprintedWithNumber && <div className="fiscal-reprint">{t.fbrReprintNote}</div>}
@@ -33,17 +33,8 @@ export function FiscalBlock({ fiscal, t }: FiscalProps) {
           <div className="small-print">{t.fbrFeeChargedNote}</div>
         </>
       )}
-      {refs.length > 0 && (
-        <div>
-          <b>{fiscal.kind === "credit" ? t.fbrRefsCredit : t.fbrRefsFinal}:</b>
-          {refs.map((number, place) => (
-            <Fragment key={place}>
-              {" "}
-              <Reference number={number} />
-            </Fragment>
-          ))}
-        </div>
-      )}
+      <References label={fiscal.kind === "credit" ? t.fbrRefsCredit : t.fbrRefsFinal} numbers={refs} />
+      <References label={t.fbrCredited} numbers={creditedBy} />
       {standing.state === "accepted" ? (
         <AcceptedBox fiscal={fiscal} t={t} fbrNumber={standing.fbrNumber} />
       ) : (
@@ -88,6 +79,19 @@ function OfflineBox({ fiscal, t }: FiscalProps) {
     </div>
   );
 }
+
+const References = ({ label, numbers }: { readonly label: string; readonly numbers: readonly string[] }) =>
+  numbers.length > 0 && (
+    <div>
+      <b>{label}:</b>
+      {numbers.map((number, place) => (
+        <Fragment key={place}>
+          {" "}
+          <Reference number={number} />
+        </Fragment>
+      ))}
+    </div>
+  );
 
 const Reference = ({ number }: { readonly number: string }) => (
   <bdi dir="ltr" className="unbroken">

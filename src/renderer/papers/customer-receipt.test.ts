@@ -225,6 +225,18 @@ describe("the FBR block", () => {
     expect(blockOf(...advances, final)).toMatchObject({ kind: "final", usin: "U3", refs: ["FBR-1", "U2"] });
   });
 
+  test("of a payment that was given back names the credit, and no longer what was paid", () => {
+    const credit = record({
+      id: "U2",
+      kind: "credit",
+      refUsin: "U1",
+      issuedAt: minute(5),
+      attempts: acceptedAt(5, "FBR-2"),
+    });
+    const { creditedBy, fee } = blockOf(record({}), credit) ?? {};
+    expect([creditedBy, fee]).toEqual([["FBR-2"], undefined]);
+  });
+
   test("is replaced by a note where all tax is provincial, unless the order was paid before the integration", () => {
     const sale = {
       brand: { fbrTier: 3, taxSettings: { ...DEFAULT_TAX_SETTINGS, authority: "pra" } },

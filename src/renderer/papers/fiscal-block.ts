@@ -11,7 +11,7 @@ import { onFbrInvoice } from "#shared/business/tax/line-rule.ts";
 import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
-import { compareInstants } from "#shared/utils/instants.ts";
+import { compareInstants, isAtOrAfter } from "#shared/utils/instants.ts";
 import { sumMoney } from "#shared/utils/money.ts";
 import type { ReceiptContext } from "#ui/papers/context.ts";
 import { latestStanding } from "#ui/papers/tax-blocks.ts";
@@ -63,13 +63,19 @@ function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly 
   if (receiptFbrState(tier, record) === "none") return undefined;
 
   const covered = coveredPayments(record, payments);
+  const credits = records.filter(
+    ({ kind, refUsin, issuedAt }) =>
+      kind === "credit" && (refUsin === record.id || (isFinal && isAtOrAfter(issuedAt, record.issuedAt))),
+  );
   const refs = isFinal ? (record.advanceUsins ?? []).map((usin) => referenceTo(usin, records)) : [];
   return {
     kind: isFinal ? "final" : "invoice",
     ...identityOf(record),
     ...(covered && record.paymentMode === "mixed" && { methods: [...new Set(covered.map(({ method }) => method))] }),
-    fee: covered && feeFor(record, covered),
+    // After a refund or void, what was paid with this invoice is no longer true.
+    fee: covered && credits.length === 0 ? feeFor(record, covered) : undefined,
     ...(refs.length > 0 && { refs }),
+    ...(credits.length > 0 && { creditedBy: credits.map(({ id }) => referenceTo(id, records)) }),
     ...(fbrNumberOf(record) && lateFbrNumberAt(record) && { reprintedWithNumber: true }),
   };
 }

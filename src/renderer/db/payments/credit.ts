@@ -1,9 +1,7 @@
 import { creditFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
 import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
-import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
-import { appError } from "#shared/errors.ts";
-import { addMoney, type Money } from "#shared/utils/money.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import type { Tier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
@@ -16,21 +14,27 @@ interface Correction {
   readonly receipt: Payment;
   /** Absent when the receipt is voided. */
   readonly refund?: Payment;
+  readonly order: TaxedOrder;
   readonly counter: Tier3Counter;
   readonly actor: Actor;
   readonly now: string;
 }
 
 /** Credits whatever was declared for a receipt. Never throws: the refund or void is kept even if this fails. */
-export function* recordCreditInvoice(books: Books, { receipt, refund, counter, actor, now }: Correction): Steps<void> {
+export function* recordCreditInvoice(books: Books, correction: Correction): Steps<void> {
+  const { receipt, refund, order, counter, actor, now } = correction;
   try {
     const records = yield* recordsOfItsOrder(books, receipt);
-    const declared = records.find((record) => record.kind !== "credit" && fiscalRecordCovers(record, receipt.id));
-    if (!declared) return;
     const { garments, payments } = yield* readEntries(books, { id: receipt.orderId, brandId: receipt.brandId });
-    const covered = visitCovered(declared, payments);
     const issue = { ...issuerOf(counter, actor), id: newId(), now };
-    const credit = creditFiscalRecord({ ...issue, declared, receipt, refund, covered, garments, records });
+    const credit = creditFiscalRecord({
+      ...issue,
+      receipt,
+      refund,
+      order: { ...order, garments },
+      payments,
+      records,
+    });
     if (credit) yield* books.fiscal_invoices.insert(credit);
   } catch (error) {
     const details = { receiptId: receipt.id, refundId: refund?.id ?? "" };
@@ -45,14 +49,3 @@ export function* wasCredited(books: Books, refund: Payment): Steps<boolean> {
 
 const recordsOfItsOrder = (books: Books, { brandId, orderId }: Payment) =>
   books.fiscal_invoices.find(orderRecordsQuery(brandId, orderId));
-
-/** The sum of a record's payments, when it carries several. */
-function visitCovered(record: FiscalInvoice, payments: readonly Payment[]): Money | undefined {
-  const amountOf = (id: string) => {
-    const payment = payments.find((each) => each.id === id);
-    if (payment) return payment.amount;
-    const message = `payment ${id} of fiscal record ${record.id} is not on this till`;
-    throw appError("RECORD_NOT_FOUND", message, { collection: "payments", id });
-  };
-  return record.paymentIds?.map(amountOf).reduce(addMoney);
-}

@@ -1,5 +1,6 @@
 import { type Acting, requireCapability } from "#ui/db/acting.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
+import { readTaxedOrder } from "#ui/db/fiscal/records.ts";
 import { recordCreditInvoice } from "#ui/db/payments/credit.ts";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import type { PaymentOutcome, RefundRow } from "#ui/db/payments/outcome.ts";
@@ -20,6 +21,7 @@ export async function recordRefunds(
   refuseRefundRows(rows, ledger);
   const standing = await readFbrStanding(database, context.brandId, context.storeId);
   const counter = await readTier3Counter(database, standing, context.deviceId);
+  const order = await readTaxedOrder(database, ledger, standing);
 
   return writeRows(database, {
     order: ledger.order,
@@ -32,7 +34,8 @@ export async function recordRefunds(
       for (const refund of written) {
         const receipt = ledger.payments.find(({ id }) => id === refund.refundsPaymentId);
         if (!receipt) continue;
-        yield* recordCreditInvoice(books, { receipt, refund, counter, actor: context.actor, now: refund.paidAt });
+        const { actor } = context;
+        yield* recordCreditInvoice(books, { receipt, refund, order, counter, actor, now: refund.paidAt });
       }
     },
   });

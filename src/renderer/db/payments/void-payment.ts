@@ -5,9 +5,11 @@ import { type Acting, requireCapability } from "#ui/db/acting.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
+import { readTaxedOrder } from "#ui/db/fiscal/records.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
 import { recordCreditInvoice, wasCredited } from "#ui/db/payments/credit.ts";
+import { readLedger } from "#ui/db/payments/ledger.ts";
 import { mirrorPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import { refuseVoid } from "#ui/db/payments/refusals.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
@@ -21,10 +23,11 @@ export async function voidPayment(
   context: Acting,
 ): Promise<void> {
   requireCapability(context, "payment.void", "Voiding a payment");
-  const { version } = await database.write(BOOKS, (books) => readVoidable(books, paymentId));
+  const { version, orderId } = await database.write(BOOKS, (books) => readVoidable(books, paymentId));
   const input = checkedInput(cancelPaymentSchema, { id: paymentId, expectedVersion: version, reason });
   const standing = await readFbrStanding(database, context.brandId, context.storeId);
   const counter = await readTier3Counter(database, standing, context.deviceId);
+  const order = await readTaxedOrder(database, await readLedger(database, orderId, context.currencyCode), standing);
 
   const { actor } = context;
   const now = nowAsDateString();
@@ -39,7 +42,7 @@ export async function voidPayment(
     const payment = yield* readVoidable(books, paymentId);
     yield* patchWithAudit(books.payments, paymentId, cancellation, actor);
     if (counter && payment.type === "payment") {
-      yield* recordCreditInvoice(books, { receipt: payment, counter, actor, now });
+      yield* recordCreditInvoice(books, { receipt: payment, order, counter, actor, now });
     } else if (counter && (yield* wasCredited(books, payment))) {
       log.warn("fbr", "a voided refund had a credit declared; nothing re-declares it", { refundId: paymentId });
     }

@@ -8,7 +8,6 @@ import { allocatePayments, fiscalLines, type FiscalShareLine, onTopShareTax } fr
 import { onFbrInvoice } from "#shared/business/tax/line-rule.ts";
 import type { FiscalLine } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
-import { isAtOrAfter } from "#shared/utils/instants.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { splitByWeight, sumOf } from "#shared/utils/whole-numbers.ts";
 
@@ -41,13 +40,10 @@ export function paymentFbrLines(
 ): FiscalLine[][] {
   const { paidBefore, amounts, records } = visit;
   const lines = orderFiscalLines({ ...visit, currencyCode: paidBefore.currencyCode });
-  const final = records.find(({ kind }) => kind === "final");
-  return final
-    ? linesAfterFinal(lines, amounts, records, final)
-    : paymentFiscalLines(lines, paidBefore, amounts, records);
+  return paymentFiscalLines(lines, paidBefore, amounts, records);
 }
 
-/** Before the final invoice, each row declares its share of what earlier payments left unpaid. */
+/** Each row declares its share of what earlier payments and records left open of the lines. */
 export function paymentFiscalLines(
   lines: readonly OrderFiscalLine[],
   paidBefore: Money,
@@ -58,7 +54,7 @@ export function paymentFiscalLines(
   const [evenShares = []] = allocatePayments([paidBefore, ...rows], lines);
   const declared = netDeclared(records);
   const paid =
-    records.length === 0 ? evenShares.map(({ amount }) => amount) : paidOfLines(lines, paidBefore.amount, declared);
+    records.length === 0 ? evenShares.map(({ amount }) => amount) : paidOfLines(lines, paidBefore.amount, records);
 
   return declareRows(
     lines.map((line, index) => {
@@ -70,59 +66,100 @@ export function paymentFiscalLines(
 }
 
 /**
- * Returns how much of each line is already paid. Declared money counts for the line it was declared on. Undeclared
- * money goes to other authorities' lines first, and only the rest to FBR lines (money taken before the store was
- * integrated, or for a garment cancelled since).
+ * Returns how much of each line is already paid. Declared money counts for the lines that it covers. Undeclared money
+ * goes to other authorities' lines first, and only the rest to FBR lines (money taken before the store was integrated).
  */
-function paidOfLines(lines: readonly OrderFiscalLine[], paidBefore: number, declared: DeclaredByKey): number[] {
-  let paid = lines.map(({ key, value }) => within(declared(key).total, value.amount));
+function paidOfLines(lines: readonly OrderFiscalLine[], paidBefore: number, records: readonly PastRecord[]): number[] {
+  let paid = [...coverageOf(lines, records).covered];
   for (const isOnInvoice of [false, true]) {
-    const rooms = lines.map(({ authority, value }, index) =>
-      onFbrInvoice(authority) === isOnInvoice ? value.amount - (paid[index] ?? 0) : 0,
-    );
-    const shares = splitByWeight(within(paidBefore - sumOf(paid), sumOf(rooms)), rooms);
-    paid = paid.map((amount, index) => amount + (shares[index] ?? 0));
+    const limits = lines.map(({ authority, value }) => (onFbrInvoice(authority) === isOnInvoice ? value.amount : 0));
+    paid = fillUp(paid, limits, paidBefore - sumOf(paid));
   }
   return paid;
 }
 
-/** The final declared everything, so a later payment declares only what credits have taken back since. */
-function linesAfterFinal(
-  lines: readonly OrderFiscalLine[],
-  rows: readonly Money[],
-  records: readonly PastRecord[],
-  final: PastRecord,
-): FiscalLine[][] {
-  const isCompleted = (recordId: string | undefined) => final.advanceUsins?.some((id) => id === recordId);
-  // Terminals' clocks differ, so times are compared only where the references between records do not give the order.
-  const isLater = ({ id, kind, refUsin, issuedAt }: PastRecord) =>
-    kind === "credit"
-      ? !isCompleted(refUsin) || isAtOrAfter(issuedAt, final.issuedAt)
-      : kind !== "final" && !isCompleted(id);
-  const declared = netDeclared(records);
-  const sinceFinal = netDeclared(records.filter(isLater));
-
-  return declareRows(
-    lines.map((line) => {
-      const before = within(declared(line.key).total, line.value.amount);
-      const takenBack = -sinceFinal(line.key).total;
-      return openLine(line, declared(line.key), before, within(takenBack, line.value.amount - before));
-    }),
-    rows,
-  );
+interface Coverage {
+  /** How much of each line is declared. */
+  readonly covered: readonly number[];
+  /** By key, what was declared beyond a line's present value: it became cheaper, or was cancelled. */
+  readonly excess: ReadonlyMap<string, number>;
+  /** The part of `excess` that covers no other line. */
+  readonly unused: ReadonlyMap<string, number>;
 }
+
+/** The excess covers other lines with the same rate, so that the order is not declared above its worth. */
+function coverageOf(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]): Coverage {
+  const declared = netDeclared(records);
+  // A line that is gone, such as changed cloth, is worth nothing.
+  const values = new Map(lines.map(({ key, value }) => [key, value.amount]));
+  const rates = new Map(records.flatMap((record) => record.lines).map((line) => [line.key, rateOf(line)]));
+  const excess = new Map(
+    [...rates.keys()].map((key) => [key, Math.max(0, declared(key).total - (values.get(key) ?? 0))]),
+  );
+  const unused = new Map<string, number>();
+
+  let covered = lines.map(({ key, value }) => within(declared(key).total, value.amount));
+  for (const rate of new Set(rates.values())) {
+    const keys = [...rates.keys()].filter((key) => rates.get(key) === rate);
+    const excesses = keys.map((key) => excess.get(key) ?? 0);
+    const before = sumOf(covered);
+    const limits = lines.map((line) => (rateOf(line) === rate ? line.value.amount : 0));
+    covered = fillUp(covered, limits, sumOf(excesses));
+    const left = splitByWeight(sumOf(excesses) - (sumOf(covered) - before), excesses);
+    keys.forEach((key, index) => unused.set(key, left[index] ?? 0));
+  }
+  return { covered, excess, unused };
+}
+
+/** Adds an amount in proportion to what is missing up to the limits, and nothing beyond them. */
+function fillUp(amounts: readonly number[], limits: readonly number[], added: number): number[] {
+  const rooms = limits.map((limit, index) => Math.max(0, limit - (amounts[index] ?? 0)));
+  const shares = splitByWeight(within(added, sumOf(rooms)), rooms);
+  return amounts.map((amount, index) => amount + (shares[index] ?? 0));
+}
+
+const rateOf = ({ authority, ratePercent }: Pick<FiscalLine, "authority" | "ratePercent">) =>
+  `${authority} ${ratePercent}`;
 
 /** What the advances, less their credits, left undeclared. Empty when they declared everything. */
 export function finalFiscalLines(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]): FiscalLine[] {
   const advances = records.filter(({ kind }) => kind === "advance");
-  const declared = netDeclared([...advances, ...advances.flatMap((advance) => creditsOf(advance, records))]);
+  const completed = [...advances, ...advances.flatMap((advance) => creditsOf(advance, records))];
+  const declared = netDeclared(completed);
+  const { covered } = coverageOf(lines, completed);
   return fiscalLines(
-    lines.map((line) => {
-      const before = within(declared(line.key).total, line.value.amount);
+    lines.map((line, index) => {
+      const before = covered[index] ?? 0;
       const open = openLine(line, declared(line.key), before, line.value.amount - before);
       return shareOf(open, money(open.room, line.value.currencyCode));
     }),
   );
+}
+
+/** What was declared of lines, and paid for lines that are not declared, beyond their present value. */
+export interface Surplus {
+  readonly ofLine: ReadonlyMap<string, number>;
+  readonly elsewhere: number;
+}
+
+/**
+ * The limits up to which a credit takes money back before all else, in this order. `paid` is what the customer had paid
+ * before the money was given back.
+ */
+export function orderSurplus(
+  lines: readonly OrderFiscalLine[],
+  records: readonly PastRecord[],
+  paid: number,
+): readonly Surplus[] {
+  const { excess, unused } = coverageOf(lines, records);
+  const worth = sumOf(lines.map(({ value }) => value.amount));
+  const elsewhere = Math.max(0, paid - sumOf([...unused.values()]) - worth);
+  // Declared money first, because each refund can credit only what its own receipt declared.
+  return [
+    { ofLine: unused, elsewhere: 0 },
+    { ofLine: unused, elsewhere },
+    { ofLine: excess, elsewhere },
+  ];
 }
 
 /**
@@ -135,20 +172,32 @@ export function creditFiscalLines(
   creditAmount: Money,
   onTopKeys: ReadonlySet<string>,
   earlierCredits: readonly Pick<PastRecord, "lines">[] = [],
+  surplus: readonly Surplus[] = [],
 ): FiscalLine[] {
   if (corrected.length === 0) return [];
   const { currencyCode } = paymentAmount;
-  const elsewhere = Math.max(0, paymentAmount.amount - sumOf(corrected.map(({ total }) => total.amount)));
-  const values = [...corrected.map(({ total }) => total), money(elsewhere, currencyCode)].map((value) => ({ value }));
-  const [allocated = []] = allocatePayments([creditAmount], values);
-  const wanted = corrected.map((_, index) => allocated[index]?.amount ?? 0);
-
   const credited = sumsByKey(earlierCredits.flatMap(({ lines }) => lines));
   const open = corrected.map(({ excl: _excl, tax, total, ...item }) => {
     const line = { ...item, value: total, ...(onTopKeys.has(item.key) && { onTopTax: tax }) };
     const before = within(credited(item.key).total, total.amount);
     return openLine(line, credited(item.key), before, total.amount - before);
   });
+
+  const elsewhere = Math.max(0, paymentAmount.amount - sumOf(corrected.map(({ total }) => total.amount)));
+  const values = [...corrected.map(({ total }) => total.amount), elsewhere];
+  const limitsOf = ({ ofLine, elsewhere: most }: Surplus) => [
+    ...open.map(({ item, room }) => Math.min(room, ofLine.get(item.key) ?? 0)),
+    most,
+  ];
+  const first = surplus.reduce(
+    (taken, next) => fillUp(taken, limitsOf(next), creditAmount.amount - sumOf(taken)),
+    values.map(() => 0),
+  );
+  const [rest = []] = allocatePayments(
+    [money(creditAmount.amount - sumOf(first), currencyCode)],
+    values.map((value, index) => ({ value: money(Math.max(0, value - (first[index] ?? 0)), currencyCode) })),
+  );
+  const wanted = corrected.map((_, index) => (first[index] ?? 0) + (rest[index]?.amount ?? 0));
   const fits = open.every(({ room }, index) => (wanted[index] ?? 0) <= room);
   const shares = fits ? wanted : spreadOver(open, sumOf(wanted));
   return fiscalLines(open.map((line, index) => shareOf(line, money(shares[index] ?? 0, currencyCode))));

@@ -2,7 +2,7 @@ import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { paymentFiscalLines } from "#shared/business/fiscal/declared-lines.ts";
 import { creditFiscalRecord, finalFiscalRecord, paymentFiscalRecords } from "#shared/business/fiscal/fiscal-records.ts";
-import { fiscalRecordCovers, receiptFbrState } from "#shared/business/fiscal/fiscal-standing.ts";
+import { receiptFbrState } from "#shared/business/fiscal/fiscal-standing.ts";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
 import { allocatePayments } from "#shared/business/fiscal/shares.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
@@ -16,6 +16,7 @@ import {
   onTop,
   receipt,
   refund,
+  returnEntry,
   rupees,
   stockCloth,
 } from "#shared/business/testing/documents.ts";
@@ -23,7 +24,7 @@ import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-in
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
-import { money, sumMoney } from "#shared/utils/money.ts";
+import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 /** The work is owed to the province, the cloth to the FBR. */
@@ -41,17 +42,17 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
     brandId: "brand",
     deviceCode: "T1",
     orderNumber: 46,
-    businessLine: "mens",
+    businessLine: "mens" as const,
     discount: rupees(discount),
-  } as const;
-  const taxed = { businessLine: order.businessLine, tax, garments, orderDiscount: order.discount };
+  };
+  const taxed = () => ({ businessLine: order.businessLine, tax, garments, orderDiscount: order.discount });
   const issuer = { posId: "123456", actor: { id: "asif", name: "Asif" }, storeId: "store", deviceId: "till" };
   const payments: Payment[] = [];
   const records: FiscalInvoice[] = [];
   let clock = 0;
   const newId = () => `record${records.length + 1}`;
   const totals = () => orderTotals(order, garments, payments, "PKR");
-  const lines = () => orderFiscalLines({ ...taxed, currencyCode: "PKR" });
+  const lines = () => orderFiscalLines({ ...taxed(), currencyCode: "PKR" });
   const stamp = () => ({ paymentNumber: payments.length + 1, paidAt: minute(++clock) });
 
   function keep(record: FiscalInvoice | undefined) {
@@ -70,34 +71,31 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
 
   const declare = (visit: readonly Payment[], paidBefore: number) =>
     keep(
-      paymentFiscalRecords({ ...taxed, ...issuer, newId, paidBefore: rupees(paidBefore), payments: visit, records })[0],
+      paymentFiscalRecords({
+        ...taxed(),
+        ...issuer,
+        newId,
+        paidBefore: rupees(paidBefore),
+        payments: visit,
+        records,
+      })[0],
     );
 
   function credit(receiptId: string, paidBack?: Payment) {
-    const declared = records.find((record) => record.kind !== "credit" && fiscalRecordCovers(record, receiptId));
     const taken = payments.find(({ id }) => id === receiptId);
-    if (!declared || !taken) return undefined;
-    const carried = payments.filter(({ id }) => declared.paymentIds?.includes(id)).map(({ amount }) => amount);
-    const covered = declared.paymentIds && sumMoney(carried, "PKR");
-    return keep(
-      creditFiscalRecord({
-        ...issuer,
-        id: newId(),
-        now: minute(++clock),
-        declared,
-        receipt: taken,
-        refund: paidBack,
-        covered,
-        garments,
-        records,
-      }),
-    );
+    if (!taken) return undefined;
+    const issue = { ...issuer, id: newId(), now: minute(++clock) };
+    return keep(creditFiscalRecord({ ...issue, receipt: taken, refund: paidBack, order: taxed(), payments, records }));
   }
 
   return {
     records,
     lines,
     due: () => totals().computedBalanceDue.amount,
+    overpaid: () => totals().computedOverpaidAmount.amount,
+    discount: (amount: number) => {
+      order.discount = rupees(amount);
+    },
     receipts: () => refundableReceipts(payments.map(paymentContributionOf)),
     refunds: () => payments.filter(({ type, cancelledAt }) => type === "refund" && !cancelledAt),
     /** The net amount declared, for one line or for all. */
@@ -295,12 +293,12 @@ describe("the chain of records", () => {
     },
   );
 
-  test("a garment added after the final is not declared by its payment", () => {
+  test("a garment added after the final is declared by its own payment", () => {
     const garments = [garment(1, 1000)];
     const order = openOrder(garments);
     order.handOver(1000);
     garments.push(garment(2, 500));
-    expect(order.pay(500)).toBeUndefined();
+    expect(order.pay(500)?.lines).toMatchObject([{ key: "g2", total: rupees(500) }]);
   });
 
   test("an order that was paid in full gets no final invoice", () => {
@@ -342,64 +340,162 @@ describe("the chain of records", () => {
     expect(order.refund("p1", 4)?.lines).toMatchObject([{ total: rupees(4), tax: rupees(0) }]);
   });
 
-  test("a garment cancelled after an advance leaves its share declared", () => {
-    const garments = [garment(1, 1000), garment(2, 1000)];
-    const order = openOrder(garments);
-    order.pay(1000);
-    garments[1] = garment(2, 1000, { status: "cancelled" });
-    order.handOver();
-    expect([order.held("g1"), order.held("g2")]).toEqual([1000, 500]);
+  describe("a customer changes their mind", () => {
+    const suits = (...prices: number[]) => prices.map((price, index) => garment(index + 1, price));
+    test.each([
+      {
+        story: "one of two suits gets cheaper, and the difference is refunded",
+        play: () => {
+          const garments = suits(5000, 5000);
+          const order = openOrder(garments);
+          order.pay(10_000);
+          garments[1] = garment(2, 3000);
+          order.refund("p1", 2000);
+          return order;
+        },
+      },
+      {
+        story: "a suit is added to a paid one, and the order is discounted",
+        play: () => {
+          const garments = suits(5000);
+          const order = openOrder(garments);
+          order.pay(5000);
+          garments.push(garment(2, 5000));
+          order.discount(1000);
+          order.pay(4000);
+          return order;
+        },
+      },
+      {
+        story: "a suit gets cheaper between two payments",
+        play: () => {
+          const garments = suits(5000, 5000);
+          const order = openOrder(garments);
+          order.pay(7000);
+          garments[1] = garment(2, 3000);
+          order.pay(1000);
+          return order;
+        },
+      },
+      {
+        story: "the deposit for two suits pays for the one that was not cancelled",
+        play: () => {
+          const garments = suits(1000, 1000);
+          const order = openOrder(garments);
+          order.pay(1000);
+          garments[1] = garment(2, 1000, { status: "cancelled" });
+          return order;
+        },
+      },
+      {
+        story:
+          "the work gets cheaper, which is another authority's, and the difference is refunded after the hand-over",
+        play: () => {
+          const garments = [garment(1, 3000, { cloth: stockCloth(1000, 1) })];
+          const order = openOrder(garments, SPLIT);
+          order.pay(4000);
+          order.handOver();
+          garments[0] = garment(1, 2000, { cloth: stockCloth(1000, 1) });
+          order.refund("p1", 1000);
+          return order;
+        },
+      },
+      {
+        story: "one of two articles comes back, which were paid in two visits",
+        play: () => {
+          const garments = [goodsRow(1, goodsLine(1000, 1)), goodsRow(2, goodsLine(1000, 1))];
+          const order = openOrder(garments);
+          order.pay(500);
+          order.pay(1500);
+          garments[0] = goodsRow(1, goodsLine(1000, 1), { returns: [returnEntry(1)] });
+          order.refund("p2", 1000);
+          return order;
+        },
+      },
+      {
+        story: "a suit that was handed over unpaid gets cheaper, and too much was paid",
+        play: () => {
+          const garments = suits(5000, 5000);
+          const order = openOrder(garments);
+          order.handOver();
+          order.pay(10_000);
+          garments[1] = garment(2, 3000);
+          order.refund("p1", 2000);
+          return order;
+        },
+      },
+    ])("$story", ({ play: tell }) => {
+      const order = tell();
+      order.handOver();
+      const owed = order.lines().filter(({ authority }) => authority === "fbr");
+      expect([order.due(), order.held()]).toEqual([0, sumOf(owed.map(({ value }) => value.amount))]);
+    });
   });
 });
 
-describe("whatever is paid, refunded, voided and cancelled", () => {
+describe("whatever is paid, refunded and voided", () => {
   const anyGarment = fc.record(
     { unitAmount: anyAmount.map(rupees), cloth: anyCloth },
     { requiredKeys: ["unitAmount"] },
   );
-  const anyAct = fc.record({
-    act: fc.constantFrom("pay", "pay", "split", "refund", "refund", "void", "void refund", "cancel", "hand over"),
-    pick: fc.nat(9),
-    percent: fc.integer({ min: 1, max: 100 }),
-  });
-  const anyCase = fc.record({
-    rows: fc.array(anyGarment, { minLength: 1, maxLength: 4 }),
-    pricing: fc.constantFrom({}, onTop(18), onTop(8.875)),
-    tax: fc.constantFrom(DEFAULT_TAX_SETTINGS, SPLIT),
-    discount: anyOrderDiscount,
-    acts: fc.array(anyAct, { maxLength: 14, size: "max" }),
-  });
-  type Case = typeof anyCase extends fc.Arbitrary<infer Value> ? Value : never;
+  const MONEY = ["pay", "pay", "split", "refund", "refund", "void", "hand over"] as const;
+  const CHANGES = ["add", "cancel", "discount", "reprice", "reprice"] as const;
+  const anyCase = (acts: readonly string[]) =>
+    fc.record({
+      rows: fc.array(anyGarment, { minLength: 1, maxLength: 4 }),
+      pricing: fc.constantFrom({}, onTop(18), onTop(8.875)),
+      tax: fc.constantFrom(DEFAULT_TAX_SETTINGS, SPLIT),
+      discount: anyOrderDiscount,
+      acts: fc.array(
+        fc.record({
+          act: fc.constantFrom(...acts),
+          pick: fc.nat(9),
+          percent: fc.integer({ min: 1, max: 100 }),
+          garment: anyGarment,
+        }),
+        { maxLength: 14, size: "max" },
+      ),
+    });
+  type Case = ReturnType<typeof anyCase> extends fc.Arbitrary<infer Value> ? Value : never;
 
-  /** Plays the acts, hands the order over and settles it. Garments are cancelled and refunds voided only before that. */
-  function play({ rows, pricing, tax, discount, acts }: Case, { cancelsDeclared }: { cancelsDeclared: boolean }) {
+  /** Plays the acts, hands the order over and settles it. */
+  function play({ rows, pricing, tax, discount, acts }: Case) {
     const garments = rows.map((row, index) => garment(index + 1, 0, { ...row, ...pricing }));
     const order = openOrder(garments, tax, discount);
     let isHandedOver = false;
 
-    for (const { act, pick, percent } of acts) {
+    const openReceipts = () => order.receipts().filter(({ remaining }) => remaining > 0);
+    for (const { act, pick, percent, garment: row } of acts) {
       const partOf = (amount: number) => Math.ceil((amount * percent) / 100);
       const amount = partOf(order.due());
-      const receipts = order.receipts().filter(({ remaining }) => remaining > 0);
+      const receipts = openReceipts();
       const chosen = receipts[pick % receipts.length];
       const paidBack = order.refunds().at(-1);
-      const cancelled = garments[pick % garments.length];
       if (act === "pay" && amount > 0) order.pay(amount);
       if (act === "split" && amount > 1) order.pay(Math.floor(amount / 2), Math.ceil(amount / 2));
       if (act === "refund" && chosen) order.refund(chosen.id, partOf(chosen.remaining));
       if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
+      // After the final only payments declare, so nothing would declare what is bought with another authority's money.
+      if (act === "add" && !(isHandedOver && tax === SPLIT))
+        garments.push(garment(garments.length + 1, 0, { ...row, ...pricing }));
       if (isHandedOver) continue;
+      const changed = pick % garments.length;
+      const { cloth: _cloth, ...sewn } = garments[changed] ?? garment(1, 0);
       // Skipped if the money was taken again since: the order would be overpaid, and no final could offset the credit.
       if (act === "void refund" && paidBack && paidBack.amount.amount <= order.due()) order.voidPayment(paidBack.id);
-      if (act === "cancel" && cancelled && (cancelsDeclared || order.held() === 0)) {
-        garments[pick % garments.length] = { ...cancelled, status: "cancelled" };
-      }
+      if (act === "cancel") garments[changed] = { ...sewn, status: "cancelled" };
+      if (act === "reprice") garments[changed] = { ...sewn, ...row };
+      if (act === "discount") order.discount(row.unitAmount.amount);
       if (act === "hand over") {
         order.handOver(...(pick % 2 === 0 && amount > 0 ? [amount] : []));
         isHandedOver = true;
       }
     }
-    if (!isHandedOver) order.handOver();
+    // Also after a first hand-over, for the garments that were added since.
+    order.handOver();
+    for (const { id, remaining } of openReceipts()) {
+      if (order.overpaid() > 0) order.refund(id, Math.min(remaining, order.overpaid()));
+    }
     if (order.due() > 0) order.pay(order.due());
 
     const stored = order.records.flatMap(({ lines }) => lines);
@@ -409,10 +505,10 @@ describe("whatever is paid, refunded, voided and cancelled", () => {
     return order;
   }
 
-  test("each line ends up declared to the unit, unless a garment was cancelled after an advance", () => {
+  test("each line ends up declared to the unit", () => {
     fc.assert(
-      fc.property(anyCase, (generated) => {
-        const order = play(generated, { cancelsDeclared: false });
+      fc.property(anyCase([...MONEY, "void refund"]), (generated) => {
+        const order = play(generated);
         for (const { key, authority, value, onTopTax } of order.lines()) {
           expect(order.held(key)).toBe(authority === "fbr" ? value.amount : 0);
           expect(onTopTax && authority === "fbr" ? order.held(key, "tax") - onTopTax.amount : 0).toBe(0);
@@ -422,16 +518,15 @@ describe("whatever is paid, refunded, voided and cancelled", () => {
     );
   }, 120_000);
 
-  test("after such a cancellation no line is credited below 0, and the order is never declared short", () => {
+  test("and whatever is added, cancelled, discounted and priced anew, the order ends up declared at its worth", () => {
     fc.assert(
-      fc.property(anyCase, (generated) => {
-        const acts = generated.acts.filter(({ act }) => act !== "void refund");
-        const order = play({ ...generated, acts }, { cancelsDeclared: true });
+      fc.property(anyCase([...MONEY, ...CHANGES]), (generated) => {
+        const order = play(generated);
         const owed = order.lines().filter(({ authority }) => authority === "fbr");
         expect(owed.filter(({ key }) => order.held(key) < 0)).toEqual([]);
-        // With two authorities, a refund of the surplus is spread over both.
+        // Money that moves to another authority's line is not given back, so no credit can tell of it.
         if (generated.tax === SPLIT) return;
-        expect(order.held()).toBeGreaterThanOrEqual(sumOf(owed.map(({ value }) => value.amount)));
+        expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
       }),
       { numRuns: 3000 },
     );

@@ -2,18 +2,28 @@ import {
   creditFiscalLines,
   creditsOf,
   finalFiscalLines,
+  orderSurplus,
   type PastRecord,
   paymentFbrLines,
 } from "#shared/business/fiscal/declared-lines.ts";
-import { onTopFiscalKeys, type OrderFiscalLine, type TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
+import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
+import {
+  onTopFiscalKeys,
+  type OrderFiscalLine,
+  orderFiscalLines,
+  type TaxedOrder,
+} from "#shared/business/fiscal/order-lines.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
+import { calculateAmountPaid, paymentContributionOf } from "#shared/business/payments/payment-figures.ts";
 import type { FiscalInvoice, FiscalPaymentMode } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
+import { appError } from "#shared/errors.ts";
 import { compareInstants, trustedNow } from "#shared/utils/instants.ts";
-import { type Money, money, sumMoney } from "#shared/utils/money.ts";
+import { addMoney, type Money, money, sumMoney } from "#shared/utils/money.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 /** One rupee. */
 const FBR_POS_FEE_AMOUNT = 1;
@@ -137,23 +147,25 @@ interface Correction extends Issuer {
   readonly id: string;
   readonly now: string;
   readonly deviceId: string;
-  /** The record that declared the receipt. */
-  readonly declared: FiscalInvoice;
   readonly receipt: Payment;
   /** Absent when the receipt is voided. */
   readonly refund?: Payment | undefined;
-  /** The sum of the declared record's payments, when it carries several. */
-  readonly covered?: Money | undefined;
-  readonly garments: readonly OrderDetail[];
+  readonly order: TaxedOrder;
+  /** All of the order's payments, after the refund or void. */
+  readonly payments: readonly Payment[];
   /** All earlier fiscal records of the order. */
-  readonly records: readonly PastRecord[];
+  readonly records: readonly FiscalInvoice[];
 }
 
 /** The record of a refund or a void; `undefined` when none of that money is still declared. */
 export function creditFiscalRecord(correction: Correction): FiscalInvoice | undefined {
-  const { id, now, declared, receipt, refund } = correction;
-  const lines = correctedLines(correction);
-  if (lines.length === 0) return undefined;
+  const { id, now, receipt, refund, records } = correction;
+  const final = records.find(({ kind }) => kind === "final");
+  // Money taken after the final was declared by that.
+  const declared =
+    records.find((record) => record.kind !== "credit" && fiscalRecordCovers(record, receipt.id)) ?? final;
+  const lines = declared ? correctedLines(declared, correction) : [];
+  if (!declared || lines.length === 0) return undefined;
   return {
     ...newRecord(id, refund?.createdAt ?? now, correction, NO_POS_FEE),
     brandId: receipt.brandId,
@@ -166,7 +178,7 @@ export function creditFiscalRecord(correction: Correction): FiscalInvoice | unde
     refUsin: declared.id,
     // Never earlier than the final, even if a clock was set back: an earlier credit would count as already offset by
     // it.
-    issuedAt: trustedNow(refund?.paidAt ?? now, correction.records.find(({ kind }) => kind === "final")?.issuedAt),
+    issuedAt: trustedNow(refund?.paidAt ?? now, final?.issuedAt),
     lines,
     paymentMode: (refund ?? receipt).method,
     ...(declared.buyer && { buyer: declared.buyer }),
@@ -189,19 +201,35 @@ export const finalInvoiceRefs = (records: readonly FiscalInvoice[], orderId: str
     .sort((a, b) => compareInstants(a.issuedAt, b.issuedAt))
     .map(({ id }) => id);
 
-function correctedLines({ declared, receipt, refund, covered, garments, records }: Correction) {
+function correctedLines(declared: FiscalInvoice, { receipt, refund, order, payments, records }: Correction) {
+  const { amount } = refund ?? receipt;
+  const covered = visitCovered(declared, payments);
   const earlierCredits = creditsOf(declared, records);
   // A final also declares what is still unpaid, so voiding its receipt must not take all of it back.
   const isUndoneWhole = !refund && !covered && declared.kind !== "final" && earlierCredits.length === 0;
   if (isUndoneWhole) return declared.lines;
-  const { amount } = refund ?? receipt;
-  return creditFiscalLines(
-    declared.lines,
-    covered ?? receipt.amount,
-    amount,
-    onTopFiscalKeys(garments),
-    earlierCredits,
-  );
+
+  const paidBefore = calculateAmountPaid(payments.map(paymentContributionOf)) + amount.amount;
+  const lines = orderFiscalLines({ ...order, currencyCode: amount.currencyCode });
+  const surplus = orderSurplus(lines, records, paidBefore);
+  const credit = (paid: Money, paidBack: Money) =>
+    creditFiscalLines(declared.lines, paid, paidBack, onTopFiscalKeys(order.garments), earlierCredits, surplus);
+  if (fiscalRecordCovers(declared, receipt.id)) return credit(covered ?? receipt.amount, amount);
+  // The final declared the order's worth, whenever it is paid. Only what it is no longer worth is taken back.
+  const unused = declared.lines.map(({ key, total }) => Math.min(surplus[0]?.ofLine.get(key) ?? 0, total.amount));
+  const credited = money(Math.min(amount.amount, sumOf(unused)), amount.currencyCode);
+  return credit(credited, credited);
+}
+
+/** The sum of a record's payments, when it carries several. */
+function visitCovered(record: FiscalInvoice, payments: readonly Payment[]): Money | undefined {
+  const amountOf = (id: string) => {
+    const payment = payments.find((each) => each.id === id);
+    if (payment) return payment.amount;
+    const message = `payment ${id} of fiscal record ${record.id} is not on this till`;
+    throw appError("RECORD_NOT_FOUND", message, { collection: "payments", id });
+  };
+  return record.paymentIds?.map(amountOf).reduce(addMoney);
 }
 
 function finalPayer(

@@ -3,24 +3,21 @@ import { describe, expect, test } from "vitest";
 import { type ExchangeLine, previewReturnVisit } from "#shared/business/returns/return-visit.ts";
 import { returnWindowFor } from "#shared/business/returns/return-window.ts";
 import { anyAmount, anyOrderDiscount, anyRate } from "#shared/business/testing/any-order.ts";
-import { garment, goodsLine, goodsRow, minute, onTop, receipt, rupees } from "#shared/business/testing/documents.ts";
-import type { ReturnEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import {
+  garment,
+  goodsLine,
+  goodsRow,
+  minute,
+  onTop,
+  receipt,
+  returnEntry,
+  rupees,
+} from "#shared/business/testing/documents.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 
 const piece = (detailNumber: number, price: number, fields: Partial<OrderDetail> = {}) =>
   goodsRow(detailNumber, goodsLine(price, 1, { unit: "pcs" }), fields);
-
-const entry = (quantity: number): ReturnEntry => ({
-  id: "earlier",
-  returnedAt: minute(0),
-  storeId: "store",
-  quantity,
-  reason: "other",
-  disposition: "restock",
-  recordedById: "asif",
-  recordedByName: "Asif",
-});
 
 const swapFor = (price: number): ExchangeLine[] => [{ goodsLine: goodsLine(price, 1), returnEntryIds: ["e0"] }];
 
@@ -76,10 +73,10 @@ test("tax on top is refunded for returned goods, stays on those kept and is char
 
 test("a line that cannot be returned is reported and left out of every figure", () => {
   const rows = [
-    goodsRow(1, goodsLine(1000, 0.8), { returns: [entry(0.1)] }),
+    goodsRow(1, goodsLine(1000, 0.8), { returns: [returnEntry(0.1)] }),
     piece(2, 100, { status: "cancelled" }),
     garment(3, 100),
-    goodsRow(4, goodsLine(100, 5), { returns: Array.from({ length: 20 }, () => entry(0.1)) }),
+    goodsRow(4, goodsLine(100, 5), { returns: Array.from({ length: 20 }, () => returnEntry(0.1)) }),
   ];
   const back = [
     ["g1", 0.005],
@@ -125,7 +122,7 @@ test("goods brought back one visit after another refund exactly what was paid", 
           ]);
           paid -= settlement.kind === "refund" ? settlement.amount : 0;
           discount = orderDiscountBefore - orderDiscountShare;
-          rows[index] = { ...row, returns: [entry(1)] };
+          rows[index] = { ...row, returns: [returnEntry(1)] };
           expect(Number.isSafeInteger(paid) && paid >= 0 && discount >= 0).toBe(true);
         }
         expect([paid, discount]).toEqual([0, 0]);

@@ -1,5 +1,5 @@
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
-import type { GoodsLine, OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { GoodsLine, OrderCloth, ReturnEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { ALL_SCHEMAS, type AnyCollectionName, type Documents } from "#shared/registry/schemas.ts";
@@ -43,6 +43,17 @@ export const goodsRow = (detailNumber: number, line: GoodsLine, fields: Partial<
     goodsLine: line,
     ...fields,
   });
+
+export const returnEntry = (quantity: number): ReturnEntry => ({
+  id: "earlier",
+  returnedAt: minute(0),
+  storeId: "store",
+  quantity,
+  reason: "other",
+  disposition: "restock",
+  recordedById: "asif",
+  recordedByName: "Asif",
+});
 
 export const stockCloth = (unitPrice: number, quantity: number, discount = 0): OrderCloth => ({
   kind: "stock",
