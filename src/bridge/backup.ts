@@ -34,6 +34,8 @@ export interface SnapshotEntry {
   /** A `SnapshotReason`, unless another version of the till took it. */
   readonly reason: string;
   readonly appVersion: string;
+  /** It is the only copy of writes that head office does not have. */
+  readonly holdsUnsentWork: boolean;
 }
 
 /** Describes a backup. `schemaHashes` and `documentCounts` are keyed by collection name. */

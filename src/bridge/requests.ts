@@ -159,7 +159,7 @@ export const REQUEST_SCHEMAS = {
   "backup:set-schedule": z.object({ enabled: z.boolean(), times: z.array(timeOfDay).max(24) }),
   "backup:set-retention": retentionSchema,
   "backup:run-retention": IGNORED,
-  "backup:restore-snapshot": z.object({ id: snapshotId }),
+  "backup:restore-snapshot": z.object({ id: snapshotId, replacesUnsentWork: z.boolean().default(true) }),
   "backup:delete-snapshot": z.object({ id: snapshotId }),
   "backup:reload": IGNORED,
 

@@ -176,14 +176,16 @@ describe("reading", () => {
 describe("retention", () => {
   /** A backup is written as "<device code> <age in days>". A name with a dot is some other file. */
   test.each([
+    ["the old go", 9, ["A1 1", "A1 100", "A1 101"], ["A1 1"]],
     ["the old and the surplus go", 2, ["A1 1", "A1 2", "A1 3", "A1 4", "A1 100"], ["A1 1", "A1 2"]],
     ["an unreadable file is the first surplus", 1, ["A1 1", "junk.kvbak", "x.kvbak.tmp"], ["A1 1", "x.kvbak.tmp"]],
     ["another till's files stay", 1, ["A1 1", "A1 2", "B2 3", "B2 100"], ["A1 1", "B2 3", "B2 100"]],
     ["this till's newest stays, however old", 1, ["B2 1", "A1 100", "A1 101"], ["B2 1", "A1 100"]],
     ["and so it does beside one that a wrong clock dated", 1, ["A1 -3650", "A1 1", "A1 2"], ["A1 -3650", "A1 1"]],
   ])("%s", async (_, keepCount, present, left) => {
-    const { invoke, folder, files } = await readyHost();
+    const { invoke, world, folder, files } = await readyHost();
     const now = Date.now();
+    world.terminal = { ...PAIRED, headOfficeTime: new Date(now).toISOString() };
     function fileOf(label: string) {
       if (label.includes(".")) return { name: label, bytes: Buffer.from("junk") };
       const [code = "", days] = label.split(" ");
@@ -200,16 +202,29 @@ describe("retention", () => {
     expect(files()).toEqual(left.map((label) => fileOf(label).name).sort());
   });
 
-  test("keeps a file that is temporarily unreadable, and keeps the new backup when another is dated in the future", async () => {
-    const { invoke, write, folder, userData } = await readyHost();
+  test("keeps a file that is temporarily unreadable", async () => {
+    const { invoke, write, folder, userData, files } = await readyHost();
     await invoke("backup:set-retention", { keepCount: 1, deleteAfterDays: 90 });
     mkdirSync(join(userData, "no-file"));
     symlinkSync(join(userData, "no-file"), join(folder, "locked.kvbak"), "junction");
-    setNow("2036-03-10T13:00");
     await write();
-    setNow("2026-03-10T13:00");
-    const { backups } = await write();
-    expect(backups.map(({ createdAt }) => createdAt.slice(0, 4))).toEqual(["2036", "2026", ""]);
+    expect(files()).toHaveLength(2);
+  });
+
+  test("a clock that is years ahead or behind makes no backup look old, and the last ones written stay", async () => {
+    const { invoke, write, world } = await readyHost();
+    world.terminal = { ...PAIRED, headOfficeTime: "2026-03-10T08:00:00.000Z" };
+    await invoke("backup:set-retention", { keepCount: 3, deleteAfterDays: 90 });
+    async function writeIn(year: number) {
+      setNow(`${year}-03-10T13:00`);
+      return (await write()).backups.map(({ createdAt }) => Number(createdAt.slice(0, 4)));
+    }
+    await writeIn(2026);
+    await writeIn(2027);
+    expect(await writeIn(2001)).toEqual([2027, 2026, 2001]);
+    expect(await writeIn(2028)).toEqual([2028, 2027, 2001]);
+    await invoke("backup:set-retention", { keepCount: 2, deleteAfterDays: 90 });
+    expect(await writeIn(2026)).toEqual([2028, 2026]);
   });
 });
 

@@ -9,6 +9,8 @@ import { createQueue } from "#shared/utils/queue.ts";
 
 const FILE_NAME = "backup.json";
 const MAX_FAILURE_LENGTH = 300;
+/** More than retention ever keeps. */
+const NAMES_NOTED = 500;
 
 const optionalText = z.string().nullable().default(null);
 
@@ -30,6 +32,13 @@ const configSchema = z.object({
   lastBootAppVersion: optionalText,
   lastSnapshotDate: optionalText,
   pendingSnapshotRestore: optionalText,
+  /** Whether the database that this restore replaces holds writes that head office does not have. */
+  replacesUnsentWork: z.boolean().default(true),
+  /**
+   * The names of the latest backup files and snapshots in the order they were written. Their dates do not tell it,
+   * because this computer's clock may have been wrong.
+   */
+  written: z.array(z.string()).default([]),
 });
 export type BackupConfig = z.output<typeof configSchema>;
 type Change = Partial<BackupConfig>;
@@ -72,6 +81,10 @@ export function createBackupSettings({ folder, secrets }: SettingsOptions) {
     readBackupConfig,
     updateBackupConfig,
 
+    /** Call it before a backup file or a snapshot gets its name. */
+    noteWriting: (name: string): Promise<unknown> =>
+      updateBackupConfig(({ written }) => ({ written: [...written, name].slice(-NAMES_NOTED) })),
+
     async setBackupPassphrase(passphrase: string): Promise<BackupConfig> {
       if (passphrase.trim() === "")
         throw fieldRefusal("passphrase", "required", "A backup passphrase cannot be blank.");
@@ -88,6 +101,12 @@ export function createBackupSettings({ folder, secrets }: SettingsOptions) {
     },
   };
 }
+
+/** Compares two names by when they were noted, the latest first. Names that were not noted are older. */
+export const lastWrittenFirst =
+  ({ written }: BackupConfig) =>
+  (a: string, b: string): number =>
+    written.lastIndexOf(b) - written.lastIndexOf(a);
 
 export const failedBackup = (at: string, message: string) => ({
   at,

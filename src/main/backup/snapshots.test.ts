@@ -66,6 +66,40 @@ test("a snapshot is taken on each day's first start and after an update, and the
   ]);
 });
 
+test("a new snapshot stays although a wrong clock dated the others later", async () => {
+  const { start, store, kept } = createTerminal();
+  for (const time of ["01T09:00", "28T09:00", "29T09:00", "30T09:00", "02T09:00"]) {
+    store(time);
+    await start(time);
+  }
+  expect(await kept()).toEqual(["02T09:00", "30T09:00", "29T09:00"].map((time) => `first_launch_today: ${time}`));
+});
+
+test("a replaced database is kept until its unsent work is back or somebody deletes it", async () => {
+  const { start, stored, kept, list, invoke, id } = await terminalWithSnapshot();
+  const unsent = async () => (await list()).filter(({ holdsUnsentWork }) => holdsUnsentWork).map((one) => one.id);
+  async function restore(snapshot = "", replacesUnsentWork: boolean): Promise<void> {
+    await invoke("backup:restore-snapshot", { id: snapshot, replacesUnsentWork });
+    await start(`02T${10 + (await list()).length}:00`);
+  }
+  await restore(id, true);
+  const [only] = await unsent();
+  await restore(id, false);
+  for (const day of ["03", "04", "05", "06"]) await start(`${day}T09:00`);
+  expect(await kept()).toEqual([
+    "first_launch_today: morning",
+    "first_launch_today: morning",
+    "first_launch_today: morning",
+    "before_restore: twelve unsent orders",
+  ]);
+
+  await restore(only, false);
+  expect(stored()).toBe("twelve unsent orders");
+  expect(await unsent()).toEqual([]);
+  await start("07T09:00");
+  expect((await list()).map((one) => one.id)).not.toContain(only);
+});
+
 test("a restore keeps the replaced database, so that it can be undone", async () => {
   const { start, stored, kept, list, invoke, relaunch, id } = await terminalWithSnapshot();
   await expect(invoke("backup:restore-snapshot", { id: "2020-01-01T00-00-00-000Z" })).rejects.toThrow("no longer on");

@@ -4,7 +4,7 @@ import type { SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
 import { copyFolder, flushFolder, folderBytes, stampOf } from "#main/backup/disk.ts";
 import { localDateOf } from "#main/backup/schedule.ts";
-import type { BackupSettings } from "#main/backup/settings.ts";
+import { type BackupSettings, lastWrittenFirst } from "#main/backup/settings.ts";
 import { newestFirst } from "#main/backup/store.ts";
 import { openAtomicJsonFile } from "#main/files/atomic-json-file.ts";
 import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
@@ -19,7 +19,13 @@ const DATABASE = "IndexedDB";
 const MANIFEST = "snapshot.json";
 const SNAPSHOTS_KEPT = 3;
 
-const manifestSchema = z.object({ createdAt: z.string(), reason: z.string(), appVersion: z.string() });
+const manifestSchema = z.object({
+  createdAt: z.string(),
+  reason: z.string(),
+  appVersion: z.string(),
+  holdsUnsentWork: z.boolean().default(false),
+});
+type Manifest = z.output<typeof manifestSchema>;
 
 interface SnapshotOptions {
   readonly settings: BackupSettings;
@@ -63,10 +69,10 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
   async function takeSnapshot(reason: SnapshotReason): Promise<void> {
     if (!(await isReadable(databaseDirectory))) return;
     const startedAt = performance.now();
-    const folder = newSnapshotFolder();
+    const folder = await newSnapshotFolder();
     try {
       await copyFolder(databaseDirectory, join(folder, DATABASE));
-      await writeManifest(folder, reason);
+      await writeManifest(folder, newManifest(reason));
       logger.info("backup", "snapshot taken", { reason, ms: Math.round(performance.now() - startedAt) });
     } catch (error) {
       logger.error("backup", "snapshot failed", { reason, detail: reasonOf(error) });
@@ -74,18 +80,19 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
     }
   }
 
+  /** The one taken last comes first, whatever the clock said. */
   async function listSnapshots(): Promise<SnapshotEntry[]> {
+    const compare = lastWrittenFirst(await settings.readBackupConfig());
     const entries: SnapshotEntry[] = [];
     for (const name of await snapshotNames()) {
       const folder = join(snapshotFolder, name);
       try {
-        const manifest = manifestSchema.parse(JSON.parse(await readFile(join(folder, MANIFEST), "utf8")));
-        entries.push({ id: name, ...manifest, byteSize: await folderBytes(folder) });
+        entries.push({ id: name, ...(await readManifest(folder)), byteSize: await folderBytes(folder) });
       } catch {
         logger.warn("backup", "a snapshot directory has no readable manifest", { name });
       }
     }
-    return entries.sort(newestFirst);
+    return entries.sort((a, b) => compare(a.id, b.id) || newestFirst(a, b));
   }
 
   const snapshotNames = () =>
@@ -96,7 +103,9 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
 
   /** A snapshot that cannot be deleted now is tried again after the next one is taken. */
   async function pruneSnapshots(): Promise<void> {
-    for (const { id } of (await listSnapshots()).slice(SNAPSHOTS_KEPT)) await deleteSnapshot(id).catch(() => {});
+    for (const { id, holdsUnsentWork } of (await listSnapshots()).slice(SNAPSHOTS_KEPT)) {
+      if (!holdsUnsentWork) await deleteSnapshot(id).catch(() => {});
+    }
   }
 
   async function deleteSnapshot(name: string): Promise<void> {
@@ -110,11 +119,11 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
     logger.info("backup", "snapshot deleted", { name });
   }
 
-  async function queueSnapshotRestore(id: string): Promise<void> {
+  async function queueSnapshotRestore(id: string, replacesUnsentWork: boolean): Promise<void> {
     if (!(await listSnapshots()).some((snapshot) => snapshot.id === id)) {
       throw fieldRefusal("id", "unknown", "That snapshot is no longer on this terminal.");
     }
-    await settings.updateBackupConfig({ pendingSnapshotRestore: id });
+    await settings.updateBackupConfig({ pendingSnapshotRestore: id, replacesUnsentWork });
     logger.info("backup", "snapshot restore queued for next boot");
   }
 
@@ -141,6 +150,13 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
       hasRestoreFailed = true;
     }
     await finishInterruptedSwap();
+    if (!hasRestoreFailed) await noteWorkIsBack(join(snapshotFolder, id));
+  }
+
+  /** The restored database holds the same unsent work and sends it, so its snapshot is no longer the only copy. */
+  async function noteWorkIsBack(folder: string): Promise<void> {
+    const manifest = await readManifest(folder);
+    if (manifest.holdsUnsentWork) await writeManifest(folder, { ...manifest, holdsUnsentWork: false });
   }
 
   /** Records the time of the restore, from which the page learns that its data may be behind head office. */
@@ -165,9 +181,13 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
 
   /** The replaced database may hold unsent work, so it is kept as a snapshot and the restore can be undone. */
   async function keepAsideAsSnapshot(): Promise<void> {
-    const folder = newSnapshotFolder();
+    const holdsUnsentWork = await settings.readBackupConfig().then(
+      (config) => config.replacesUnsentWork,
+      () => true,
+    );
+    const folder = await newSnapshotFolder();
     // The manifest comes first here: a folder without one is removed at the next start, and this is the only copy.
-    await writeManifest(folder, "before_restore");
+    await writeManifest(folder, newManifest("before_restore", holdsUnsentWork));
     await move(aside, join(folder, DATABASE));
     await flushFolder(folder);
     logger.info("backup", "the replaced database was kept as a snapshot");
@@ -181,13 +201,24 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
     }
   }
 
-  const newSnapshotFolder = () => join(snapshotFolder, stampOf(new Date().toISOString()));
+  async function newSnapshotFolder(): Promise<string> {
+    const name = stampOf(new Date().toISOString());
+    await settings.noteWriting(name).catch((error: unknown) => {
+      logger.warn("backup", "the order of the snapshots could not be noted", { detail: reasonOf(error) });
+    });
+    return join(snapshotFolder, name);
+  }
 
-  async function writeManifest(folder: string, reason: SnapshotReason): Promise<void> {
+  const newManifest = (reason: SnapshotReason, holdsUnsentWork = false): Manifest => ({
+    createdAt: new Date().toISOString(),
+    reason,
+    appVersion,
+    holdsUnsentWork,
+  });
+
+  async function writeManifest(folder: string, manifest: Manifest): Promise<void> {
     await mkdir(folder, { recursive: true });
-    const revive = (value: unknown) => manifestSchema.parse(value);
-    const file = openAtomicJsonFile({ path: join(folder, MANIFEST), revive, label: "snapshot", keepsCopy: false });
-    await file.write({ createdAt: new Date().toISOString(), reason, appVersion });
+    await manifestFile(folder).write(manifest);
   }
 
   return {
@@ -199,6 +230,17 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
     hasRestoreFailed: () => hasRestoreFailed,
   };
 }
+
+const readManifest = async (folder: string): Promise<Manifest> =>
+  manifestSchema.parse(JSON.parse(await readFile(join(folder, MANIFEST), "utf8")));
+
+const manifestFile = (folder: string) =>
+  openAtomicJsonFile({
+    path: join(folder, MANIFEST),
+    revive: (value) => manifestSchema.parse(value),
+    label: "snapshot",
+    keepsCopy: false,
+  });
 
 const move = (from: string, to: string) => retryWhileLocked(() => rename(from, to));
 const removeFolder = (folder: string) => retryWhileLocked(() => rm(folder, { recursive: true, force: true }));

@@ -4,12 +4,14 @@ import { basename, join, resolve } from "node:path";
 import type { BackupFileEntry } from "#bridge/backup.ts";
 import { flushFolder, stampOf, withFile } from "#main/backup/disk.ts";
 import { readBackupKeyId } from "#main/backup/format.ts";
-import type { BackupConfig, BackupSettings } from "#main/backup/settings.ts";
+import { type BackupConfig, type BackupSettings, lastWrittenFirst } from "#main/backup/settings.ts";
 import { retryWhileLocked } from "#main/files/locked.ts";
 import { replaceFile } from "#main/files/replace-file.ts";
 import { logger } from "#main/log/logger.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
+import type { TerminalConfig } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import { certainTime } from "#main/terminal/server-contact.ts";
 import { PRODUCT_NAME } from "#shared/constants/build.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
 import { AppError, fieldRefusal } from "#shared/errors.ts";
@@ -104,13 +106,12 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     logger.info("backup", "backup deleted", { filename: basename(path) });
   }
 
-  /** Returns how many files it deleted. `justWritten` is kept even if a wrong clock makes other files look newer. */
-  async function applyRetention(justWritten?: string): Promise<number> {
+  /** Returns how many files it deleted. */
+  async function applyRetention(): Promise<number> {
     const config = await settings.readBackupConfig();
-    const deviceCode = (await record.readTerminalConfig())?.identity?.deviceCode;
+    const terminal = await record.readTerminalConfig();
     let deleted = 0;
-    for (const { id } of expiredOf((await list(config)) ?? [], config.retention, deviceCode)) {
-      if (id === justWritten) continue;
+    for (const { id } of expiredOf((await list(config)) ?? [], config, terminal)) {
       try {
         await deleteBackup(id);
         deleted++;
@@ -122,13 +123,15 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     return deleted;
   }
 
-  /** The file gets its final name only when it is complete and flushed. Returns its id and size. */
+  /** The file gets its final name only when it is complete and flushed. Returns its size. */
   async function writeBackupFile(folder: string, filename: string, content: AsyncIterable<Uint8Array>) {
     const target = join(folder, filename);
+    await settings.noteWriting(filename);
     try {
       await replaceFile(target, content, { path: `${target}.tmp`, flags: "w" });
       await flushFolder(folder);
-      return { id: remember(target), bytes: (await stat(target)).size };
+      remember(target);
+      return (await stat(target)).size;
     } catch (error) {
       // Its drive may have been pulled out meanwhile.
       await requireWritable(folder);
@@ -174,21 +177,28 @@ async function requireWritable(folder: string): Promise<void> {
 export const newestFirst = (a: { readonly createdAt: string }, b: { readonly createdAt: string }): number =>
   Number(a.createdAt < b.createdAt) - Number(a.createdAt > b.createdAt);
 
-/** Returns the backups that are too old or exceed the count. Never includes another till's, or this till's newest. */
+/**
+ * Returns this till's backups that are too old or exceed the count, but never its newest. Their order is the one in which
+ * they were written, because the clock that dated them may have been wrong.
+ */
 function expiredOf(
   listed: readonly ListedBackup[],
-  { keepCount, deleteAfterDays }: BackupConfig["retention"],
-  deviceCode: string | undefined,
+  config: BackupConfig,
+  terminal: TerminalConfig | null,
 ): BackupFileEntry[] {
-  const cutOff = Date.now() - deleteAfterDays * DAY_MS;
-  const timeOf = ({ entry }: ListedBackup) => Date.parse(entry.createdAt);
-  const isTooOld = (file: ListedBackup) => timeOf(file) < cutOff;
+  const { keepCount, deleteAfterDays } = config.retention;
+  const deviceCode = terminal?.identity?.deviceCode;
   const isOwn = ({ entry }: ListedBackup) => (TILL_FILENAME.exec(entry.filename)?.[1] ?? deviceCode) === deviceCode;
-  const readable = listed.filter((file) => isOwn(file) && !Number.isNaN(timeOf(file)));
-  // A file dated in the future was written under a wrong clock, and may be older than the others.
-  const newest = readable.find((file) => timeOf(file) <= Date.now()) ?? readable[0];
-  const surplus = listed.filter((file) => !isTooOld(file)).slice(keepCount);
-  return [...listed.filter(isTooOld), ...surplus]
-    .filter((file) => isOwn(file) && file !== newest && !file.isTemporarilyUnreadable)
-    .map(({ entry }) => entry);
+  const compare = lastWrittenFirst(config);
+  const own = listed.filter(isOwn).sort((a, b) => compare(a.entry.filename, b.entry.filename));
+
+  const cutOff = certainTime(terminal) - deleteAfterDays * DAY_MS;
+  const timeOf = ({ entry }: ListedBackup) => Date.parse(entry.createdAt);
+  const isUnreadable = (file: ListedBackup) => Number.isNaN(timeOf(file));
+  // A clock that is behind dates a new file before older ones, so the dates of those count too.
+  const recent = own.filter((file, at) => isUnreadable(file) || own.slice(at).some((one) => timeOf(one) >= cutOff));
+  // Where the order was not noted, a file dated in the future may be older than the others.
+  const newest = own.find((file) => timeOf(file) <= Date.now()) ?? own.find((file) => !isUnreadable(file));
+  const kept = new Set([newest, ...recent.slice(0, keepCount)]);
+  return own.filter((file) => !kept.has(file) && !file.isTemporarilyUnreadable).map(({ entry }) => entry);
 }

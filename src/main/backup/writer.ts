@@ -92,11 +92,11 @@ export function createBackupWriter(options: WriterOptions) {
     push("backup:progress", { phase: "writing", done: 0, total: 1 });
     const folder = await requireBackupFolder(await settings.readBackupConfig());
     const content = contentAfter(sealer.head(JSON.stringify(manifest)));
-    const { id, bytes } = await store.writeBackupFile(folder, filenameFor(deviceCode, createdAt), content);
+    const bytes = await store.writeBackupFile(folder, filenameFor(deviceCode, createdAt), content);
 
     await settings.updateBackupConfig({ lastBackup: { at: createdAt, ok: true } });
     if (slot !== undefined) await markSlotRun(settings, slot);
-    await store.applyRetention(id);
+    await store.applyRetention();
     logger.info("backup", "backup written", { bytes, scheduled: slot !== undefined });
   }
 

@@ -12,6 +12,8 @@ export interface WholeAnswer {
   readonly ok: boolean;
   readonly status: number;
   readonly text: string;
+  /** The server's clock, if it told it. */
+  readonly date: string | null;
 }
 
 /** The time limit covers the whole body: a response that is cut off or too slow fails. */
@@ -27,7 +29,8 @@ export async function fetchWhole(
   );
   try {
     const response = await netFetch(url, { ...init, signal: controller.signal });
-    return { ok: response.ok, status: response.status, text: await response.text() };
+    const { ok, status, headers } = response;
+    return { ok, status, text: await response.text(), date: headers.get("date") };
   } finally {
     cancelLimit();
   }

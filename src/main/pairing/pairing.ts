@@ -5,6 +5,7 @@ import { fetchWhole, type Net, type WholeAnswer } from "#main/net/fetch.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
 import type { TerminalIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import type { ServerContactNote } from "#main/terminal/server-contact.ts";
 import { BUILD_PRODUCT, PRODUCT_NAME } from "#shared/constants/build.ts";
 import { APP_VERSION_HEADER } from "#shared/constants/collections.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
@@ -33,7 +34,7 @@ interface PairingOptions extends Net {
   readonly endpoints: Pick<Endpoints, "syncOriginFor">;
   readonly appVersion: string;
   readonly invalidateTerminalStatus: () => void;
-  readonly noteServerContact: () => void;
+  readonly noteServerContact: ServerContactNote;
 }
 
 export type Pairing = ReturnType<typeof createPairing>;
@@ -86,7 +87,7 @@ export function createPairing(options: PairingOptions) {
     const identity = { deviceId, brandId, storeId, deviceCode, countryCode, provisionedAt };
     await record.recordProvisioning(identity, encryptedPepper, encryptedDeviceToken);
     invalidateTerminalStatus();
-    noteServerContact();
+    noteServerContact(answer.date);
     return identity;
   }
 

@@ -8,6 +8,7 @@ import { bodyOf, failureFromResponse } from "#main/sync/answers.ts";
 import type { Endpoint } from "#main/sync/endpoint.ts";
 import { listenToStream, type StreamListener } from "#main/sync/event-stream.ts";
 import { createConnectionStatus } from "#main/sync/status.ts";
+import type { ServerContactNote } from "#main/terminal/server-contact.ts";
 import { appError, toAppError, type AppError } from "#shared/errors.ts";
 
 const REQUEST_TIMEOUT_MS = 20_000;
@@ -31,7 +32,7 @@ export interface TransportOptions extends Net {
   readonly resolveEndpoint: () => Promise<Endpoint>;
   readonly push: typeof pushToRenderer;
   /** Call it after every successful response or stream event. */
-  readonly noteServerContact: () => void;
+  readonly noteServerContact: ServerContactNote;
   /** From 0 to below 1. */
   readonly random?: () => number;
 }
@@ -169,7 +170,7 @@ export function createSyncTransport(options: TransportOptions) {
     });
     if (!answer.ok) throw failureFromResponse(answer);
     const body = bodyOf(answer.text);
-    noteServerContact();
+    noteServerContact(answer.date);
     return body;
   }
 

@@ -45,9 +45,11 @@ export const terminalConfigSchema = z.object({
     .optional(),
   /** When a snapshot last replaced the database. */
   snapshotRestoredAt: nonEmptyText.optional(),
-  // These two are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
+  // These are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
   diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),
   lastServerContactAt: z.iso.datetime().optional().catch(undefined),
+  /** The same by head office's clock. */
+  headOfficeTime: z.iso.datetime().optional().catch(undefined),
 });
 export type TerminalConfig = z.output<typeof terminalConfigSchema>;
 

@@ -25,7 +25,8 @@ export interface Backup {
   readonly validate: (id: string) => Promise<BackupVerification | undefined>;
   readonly remove: (id: string) => Promise<void>;
   readonly removeSnapshot: (id: string) => Promise<void>;
-  readonly restoreSnapshot: (id: string) => Promise<void>;
+  /** `replacesUnsentWork`: whether the present database holds writes that head office may lack. */
+  readonly restoreSnapshot: (id: string, replacesUnsentWork: boolean) => Promise<void>;
 }
 
 /**
@@ -97,6 +98,7 @@ export function useBackup(onAct?: () => void): Backup {
     validate: (id) => act(() => invoke("backup:validate", { id })),
     remove: (id) => change(() => invoke("backup:delete", { id })),
     removeSnapshot: (id) => change(() => invoke("backup:delete-snapshot", { id })),
-    restoreSnapshot: (id) => act(() => invoke("backup:restore-snapshot", { id })),
+    restoreSnapshot: (id, replacesUnsentWork) =>
+      act(() => invoke("backup:restore-snapshot", { id, replacesUnsentWork })),
   };
 }

@@ -1,9 +1,10 @@
 import ShieldCheck from "lucide-react/icons/shield-check";
 import Trash from "lucide-react/icons/trash";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import type { BackupFileEntry, SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Section } from "#ui/components/Section.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
@@ -78,7 +79,7 @@ function BackupRow({ file, ...model }: BackupScreenModel & { readonly file: Back
         {verifyingId === id ? <Spinner /> : <ShieldCheck />}
       </Button>
       {mayManage && (
-        <DeleteButton label={`${t.backupDelete} ${filename}`} disabled={busy} onDelete={() => remove(id)} />
+        <DeleteButton label={`${t.backupDelete} ${filename}`} disabled={busy} onDelete={() => void remove(id)} />
       )}
     </Row>
   );
@@ -94,8 +95,9 @@ const isKnownReason = (reason: string): reason is SnapshotReason => Object.hasOw
 
 function SnapshotRow({ snapshot, ...model }: BackupScreenModel & { readonly snapshot: SnapshotEntry }) {
   const { busy, mayManage, dateText, restoreSnapshot, removeSnapshot } = model;
-  const { id, createdAt, reason, byteSize, appVersion } = snapshot;
+  const { id, createdAt, reason, byteSize, appVersion, holdsUnsentWork } = snapshot;
   const t = useStrings();
+  const [isAsked, setAsked] = useState(false);
   return (
     <Row
       title={dateText(createdAt)}
@@ -104,6 +106,7 @@ function SnapshotRow({ snapshot, ...model }: BackupScreenModel & { readonly snap
           <span>{isKnownReason(reason) ? t[REASON_LABELS[reason]] : reason}</span>
           <Latin>{formatByteSize(byteSize)}</Latin>
           <Latin>{appVersion}</Latin>
+          {holdsUnsentWork && <Badge variant="warning">{t.snapshotUnsent}</Badge>}
         </>
       }
     >
@@ -112,7 +115,21 @@ function SnapshotRow({ snapshot, ...model }: BackupScreenModel & { readonly snap
           <Button variant="outline" size="sm" disabled={busy} onClick={() => void restoreSnapshot(id)}>
             {t.snapshotRestore}
           </Button>
-          <DeleteButton label={t.snapshotDelete} disabled={busy} onDelete={() => removeSnapshot(id)} />
+          <DeleteButton
+            label={t.snapshotDelete}
+            disabled={busy}
+            onDelete={() => (holdsUnsentWork ? setAsked(true) : void removeSnapshot(id))}
+          />
+          {isAsked && (
+            <ConfirmDialog
+              title={t.snapshotDelete}
+              body={t.snapshotDeleteUnsent}
+              action={t.snapshotDelete}
+              variant="destructive"
+              onConfirm={() => removeSnapshot(id)}
+              onClose={() => setAsked(false)}
+            />
+          )}
         </>
       )}
     </Row>
@@ -139,7 +156,7 @@ const Row = ({ title, details, children }: RowProps) => (
 interface DeleteButtonProps {
   readonly label: string;
   readonly disabled: boolean;
-  readonly onDelete: () => Promise<void>;
+  readonly onDelete: () => void;
 }
 
 const DeleteButton = ({ label, disabled, onDelete }: DeleteButtonProps) => (
@@ -151,7 +168,9 @@ const DeleteButton = ({ label, disabled, onDelete }: DeleteButtonProps) => (
     title={label}
     disabled={disabled}
     // There is no confirmation, so the second click of a double click would hit the row that moves up.
-    onClick={({ detail }) => void (detail < 2 && onDelete())}
+    onClick={({ detail }) => {
+      if (detail < 2) onDelete();
+    }}
   >
     <Trash />
   </Button>

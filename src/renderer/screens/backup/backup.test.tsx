@@ -26,7 +26,9 @@ const STATE: BackupState = {
   lastBackup: null,
   nextScheduledAt: null,
   backups: [{ id: ID, filename: "a.kvbak", byteSize: 1, createdAt: AT, opensWithCurrentPassphrase: true }],
-  snapshots: [{ id: "s", createdAt: AT, byteSize: 1, reason: "before_restore", appVersion: "1.0.0" }],
+  snapshots: [
+    { id: "s", createdAt: AT, byteSize: 1, reason: "before_restore", appVersion: "1.0.0", holdsUnsentWork: true },
+  ],
   totalByteSize: 2,
 };
 
@@ -87,6 +89,17 @@ test("a backup whose drive is unplugged is not called damaged, and the next acti
   await shown(notice);
   await press(t.backupFolderChange);
   expect(document.body.textContent).not.toContain(notice);
+});
+
+test("a snapshot that holds unsent work says so, and is deleted only after a confirmation", async () => {
+  const remove = vi.fn<() => BackupState>(() => STATE);
+  await show({ "backup:delete-snapshot": remove });
+  await shown(t.snapshotUnsent);
+  await press(t.snapshotDelete);
+  await shown(t.snapshotDeleteUnsent);
+  expect(remove).not.toHaveBeenCalled();
+  await act(async () => document.querySelector<HTMLElement>("[role=alertdialog] [type=submit]")?.click());
+  await until(() => expect(remove).toHaveBeenCalledExactlyOnceWith({ id: "s" }));
 });
 
 test("times are sent in the order of the day; limits only when they are new, whole and in range", async () => {

@@ -89,13 +89,16 @@ const en = {
   // Snapshots
   snapshotsTitle: "Snapshots",
   snapshotsIntro:
-    "Copies kept on this computer; the newest three stay. Restoring one restarts the till at once, and the data it replaces is kept as another snapshot.",
+    "Copies kept on this computer; the newest three stay, and any that holds unsent work. Restoring one restarts the till at once, and the data it replaces is kept as another snapshot.",
   snapshotRestoreFailed: "The snapshot could not be restored. The till’s data is as it was before.",
   snapshotsEmpty: "There are no snapshots yet.",
   snapshotsEmptyHint: "One is taken at the first start of each day, and after each update.",
   snapshotReasonUpgrade: "Before an update",
   snapshotReasonDaily: "Start of the day",
   snapshotReasonReplaced: "Before a snapshot was restored",
+  snapshotUnsent: "Holds work that head office does not have",
+  snapshotDeleteUnsent:
+    "This snapshot is the only copy of work that never reached head office. If you delete it, that work is lost. Restore it to send the work.",
   snapshotRestore: "Restore and restart",
   snapshotDelete: "Delete snapshot",
 
@@ -201,13 +204,16 @@ const fa: Translated<typeof en> = {
 
   snapshotsTitle: "نسخه‌های لحظه‌ای",
   snapshotsIntro:
-    "کپی‌هایی روی همین رایانه؛ سه نسخهٔ آخر می‌مانند. بازیابی، برنامه را بی‌درنگ از نو اجرا می‌کند و داده‌های فعلی در نسخهٔ دیگری نگه داشته می‌شوند.",
+    "کپی‌هایی روی همین رایانه؛ سه نسخهٔ آخر و هر نسخه‌ای که کار ارسال‌نشده دارد می‌مانند. بازیابی، برنامه را بی‌درنگ از نو اجرا می‌کند و داده‌های فعلی در نسخهٔ دیگری نگه داشته می‌شوند.",
   snapshotRestoreFailed: "نسخهٔ لحظه‌ای بازیابی نشد. داده‌های صندوق همان است که بود.",
   snapshotsEmpty: "هنوز نسخهٔ لحظه‌ای گرفته نشده است.",
   snapshotsEmptyHint: "در نخستین اجرای هر روز و پس از هر به‌روزرسانی یک نسخه گرفته می‌شود.",
   snapshotReasonUpgrade: "پیش از به‌روزرسانی",
   snapshotReasonDaily: "آغاز روز",
   snapshotReasonReplaced: "پیش از بازیابی نسخهٔ لحظه‌ای",
+  snapshotUnsent: "کارهایی دارد که به دفتر مرکزی نرسیده‌اند",
+  snapshotDeleteUnsent:
+    "این نسخه تنها کپی کارهایی است که به دفتر مرکزی نرسیده‌اند. با حذف آن، این کارها از دست می‌روند. برای ارسالشان، نسخه را بازیابی کنید.",
   snapshotRestore: "بازیابی و اجرای دوباره",
   snapshotDelete: "حذف نسخهٔ لحظه‌ای",
 
@@ -312,13 +318,16 @@ const ur: Translated<typeof en> = {
 
   snapshotsTitle: "اسنیپ شاٹس",
   snapshotsIntro:
-    "اسی کمپیوٹر پر رکھی نقلیں؛ آخری تین رہتی ہیں۔ بحالی پر پروگرام فوراً دوبارہ چلتا ہے اور موجودہ ڈیٹا ایک اور اسنیپ شاٹ میں محفوظ رہتا ہے۔",
+    "اسی کمپیوٹر پر رکھی نقلیں؛ آخری تین رہتی ہیں، اور ہر وہ نقل جس میں نہ بھیجا گیا کام ہو۔ بحالی پر پروگرام فوراً دوبارہ چلتا ہے اور موجودہ ڈیٹا ایک اور اسنیپ شاٹ میں محفوظ رہتا ہے۔",
   snapshotRestoreFailed: "اسنیپ شاٹ بحال نہیں ہو سکا۔ ٹرمینل کا ڈیٹا پہلے جیسا ہی ہے۔",
   snapshotsEmpty: "ابھی کوئی اسنیپ شاٹ نہیں۔",
   snapshotsEmptyHint: "ہر دن پہلی بار چلنے پر اور ہر اپڈیٹ کے بعد ایک لیا جاتا ہے۔",
   snapshotReasonUpgrade: "اپڈیٹ سے پہلے",
   snapshotReasonDaily: "دن کا آغاز",
   snapshotReasonReplaced: "اسنیپ شاٹ کی بحالی سے پہلے",
+  snapshotUnsent: "اس میں وہ کام ہے جو ہیڈ آفس نہیں پہنچا",
+  snapshotDeleteUnsent:
+    "یہ اسنیپ شاٹ اس کام کی واحد نقل ہے جو ہیڈ آفس نہیں پہنچا۔ حذف کرنے پر وہ کام ضائع ہو جائے گا۔ اسے بھیجنے کے لیے اسنیپ شاٹ بحال کریں۔",
   snapshotRestore: "بحال کر کے دوبارہ چلائیں",
   snapshotDelete: "اسنیپ شاٹ حذف کریں",
 
