@@ -2,7 +2,7 @@ import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { BackupState } from "#bridge/backup.ts";
 import type { Argon2 } from "#main/auth/argon2.ts";
-import { folderBytes } from "#main/backup/disk.ts";
+import { folderBytes, type freeBytesOn } from "#main/backup/disk.ts";
 import { createBackupReader } from "#main/backup/reader.ts";
 import { createBackupScheduler, nextScheduledAt } from "#main/backup/schedule.ts";
 import { createBackupSettings } from "#main/backup/settings.ts";
@@ -28,6 +28,7 @@ export interface BackupsOptions {
   readonly argon2: Argon2;
   readonly clock: Clock;
   readonly push: typeof pushToRenderer;
+  readonly freeBytes?: typeof freeBytesOn;
 }
 
 export type Backups = ReturnType<typeof createBackups>;

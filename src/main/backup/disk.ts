@@ -1,4 +1,4 @@
-import { constants, copyFile, mkdir, open, readdir, stat } from "node:fs/promises";
+import { constants, copyFile, mkdir, open, readdir, stat, statfs } from "node:fs/promises";
 import { join } from "node:path";
 import type { ByteSource } from "#main/backup/format.ts";
 import { retryWhileLocked } from "#main/files/locked.ts";
@@ -48,6 +48,12 @@ export async function folderBytes(folder: string): Promise<number> {
     else total += (await stat(path).catch(() => null))?.size ?? 0;
   }
   return total;
+}
+
+/** How much this user may still write to the folder's drive. */
+export async function freeBytesOn(folder: string): Promise<number> {
+  const { bavail, bsize } = await statfs(folder);
+  return bavail * bsize;
 }
 
 /** Resolves once the copy is flushed to disk. */

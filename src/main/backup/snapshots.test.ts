@@ -26,9 +26,9 @@ function createTerminal() {
     store: (word: string) => put("session/IndexedDB", word),
     stored: () => wordIn("session/IndexedDB"),
     kept: async () => (await list()).map(({ id, reason }) => `${reason}: ${wordIn(`snapshots/${id}/IndexedDB`)}`),
-    start: async (local: string, appVersion = "1.0.0") => {
+    start: async (local: string, appVersion = "1.0.0", free = Infinity) => {
       vi.useFakeTimers({ toFake: ["Date"], now: new Date(`2026-03-${local}`) });
-      const { backups } = startBackupHost({ userData, appVersion });
+      const { backups } = startBackupHost({ userData, appVersion, freeBytes: async () => free });
       await backups.runStartupTasks();
       return { hasRestoreFailed: backups.snapshots.hasRestoreFailed() };
     },
@@ -98,6 +98,17 @@ test("a replaced database is kept until its unsent work is back or somebody dele
   expect(await unsent()).toEqual([]);
   await start("07T09:00");
   expect((await list()).map((one) => one.id)).not.toContain(only);
+});
+
+test("no snapshot is taken where it would leave the database no room for its upgrade", async () => {
+  const { start, store, kept } = createTerminal();
+  await start("01T09:00");
+  const size = 50_000_000;
+  store("x".repeat(size));
+  await start("02T09:00", "1.1.0", 300_000_000);
+  expect(await kept()).toEqual([]);
+  await start("03T09:00", "1.1.0", 320_000_000);
+  expect(await kept()).toHaveLength(1);
 });
 
 test("a restore keeps the replaced database, so that it can be undone", async () => {

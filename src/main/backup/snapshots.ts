@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
-import { copyFolder, flushFolder, folderBytes, stampOf } from "#main/backup/disk.ts";
+import { copyFolder, flushFolder, folderBytes, freeBytesOn, stampOf } from "#main/backup/disk.ts";
 import { localDateOf } from "#main/backup/schedule.ts";
 import { type BackupSettings, lastWrittenFirst } from "#main/backup/settings.ts";
 import { newestFirst } from "#main/backup/store.ts";
@@ -18,6 +18,8 @@ import { z } from "#shared/inputs/zod.ts";
 const DATABASE = "IndexedDB";
 const MANIFEST = "snapshot.json";
 const SNAPSHOTS_KEPT = 3;
+/** What the day's work, the log and the browser need besides the database. */
+const SPARE_BYTES = 200 * 1024 * 1024;
 
 const manifestSchema = z.object({
   createdAt: z.string(),
@@ -34,12 +36,14 @@ interface SnapshotOptions {
   /** The folder of the pages' storage, which may differ from the user-data folder. */
   readonly sessionData: string;
   readonly appVersion: string;
+  readonly freeBytes?: typeof freeBytesOn;
 }
 
 export type Snapshots = ReturnType<typeof createSnapshots>;
 
 /** Raw copies of the database's folder. It can be copied or replaced only at the start, before a page locks it. */
-export function createSnapshots({ settings, record, userData, sessionData, appVersion }: SnapshotOptions) {
+export function createSnapshots(options: SnapshotOptions) {
+  const { settings, record, userData, sessionData, appVersion, freeBytes = freeBytesOn } = options;
   const snapshotFolder = join(userData, "snapshots");
   const databaseDirectory = join(sessionData, DATABASE);
   const incoming = `${databaseDirectory}.incoming`;
@@ -67,7 +71,7 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
   }
 
   async function takeSnapshot(reason: SnapshotReason): Promise<void> {
-    if (!(await isReadable(databaseDirectory))) return;
+    if (!(await isReadable(databaseDirectory)) || !(await hasRoom(reason))) return;
     const startedAt = performance.now();
     const folder = await newSnapshotFolder();
     try {
@@ -78,6 +82,14 @@ export function createSnapshots({ settings, record, userData, sessionData, appVe
       logger.error("backup", "snapshot failed", { reason, detail: reasonOf(error) });
       await removeFolder(folder).catch(() => {});
     }
+  }
+
+  /** After an update the database is written anew as a whole. If the copy took that room, the till would not open. */
+  async function hasRoom(reason: SnapshotReason): Promise<boolean> {
+    const [size, free] = [await folderBytes(databaseDirectory), await freeBytes(databaseDirectory)];
+    if (free >= 2 * size + SPARE_BYTES) return true;
+    logger.error("backup", "the disk has no room for a snapshot", { reason, size, free });
+    return false;
   }
 
   /** The one taken last comes first, whatever the clock said. */

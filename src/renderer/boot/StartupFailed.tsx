@@ -8,6 +8,8 @@ import { useStrings } from "#ui/strings/language.tsx";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
 const WORDS = {
+  newer: { body: "startupFailedNewerBody", next: "startupFailedNewerNext" },
+  full: { body: "startupFailedFullBody", next: "startupFailedFullNext" },
   schema: { body: "startupFailedSchemaBody", next: "startupFailedSchemaNext" },
   stalled: { body: "startupFailedStalledBody", next: "startupFailedStalledNext" },
   other: { body: "startupFailedGenericBody", next: "startupFailedGenericNext" },

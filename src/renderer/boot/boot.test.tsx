@@ -54,13 +54,16 @@ test("an upgrade shows its progress over all collections, and what to do when it
     reportUpgrade({ collection: "payments", status: "RUNNING", handled: 5, total: 60 });
   });
   expect(text()).toBe(`${t.upgradingDatabase}15 ${t.upgradeProgressOf} 100`);
+  // A finished collection still counts, or the figures would start again with each one.
+  act(() => reportUpgrade({ collection: "customers", status: "DONE", handled: 20, total: 20 }));
+  expect(text()).toBe(`${t.upgradingDatabase}35 ${t.upgradeProgressOf} 120`);
   await act(() => vi.advanceTimersByTimeAsync(90_000));
   expect(text()).toContain(t.startupFailedStalledNext);
   expect(text()).toContain("UPGRADE_STALLED \u00B7 orders, payments");
   vi.useRealTimers();
 });
 
-test("data that a newer version has stored stays untouched, and the page says whom to call with which code", async () => {
+test("data that a newer version has stored stays untouched, and the page says to install that version", async () => {
   standInForHost(HOST);
   const newer = await openTillDatabase(new IndexedDbPort(DATABASE_NAME));
   await newer.change([SCHEMAS_TABLE], function* () {
@@ -70,8 +73,16 @@ test("data that a newer version has stored stays untouched, and the page says wh
   newer.close();
 
   const { text } = show(boot());
-  await vi.waitFor(() => expect(text()).toContain(t.startupFailedSchemaNext));
+  await vi.waitFor(() => expect(text()).toContain(t.startupFailedNewerNext));
   expect(text()).toContain("korvanest_pos DM5 \u00B7 orders");
+});
+
+test.each([
+  "The local database failed. QuotaExceededError: Encountered full disk while opening backing store.",
+  "ENOSPC: no space left on device, write",
+])("a full disk is named as the cause of: %s", async (message) => {
+  const { text } = show(Promise.reject(appError("STORAGE_UNAVAILABLE", message)));
+  await vi.waitFor(() => expect(text()).toContain(t.startupFailedFullNext));
 });
 
 test("start-up fails if the host cannot identify the till, with the details ready to be copied", async () => {

@@ -6,7 +6,7 @@ export const DATABASE_NAME = "korvanest_pos";
 
 /** What the start-up failure screen shows. */
 export interface StartupFailure {
-  readonly kind: "stalled" | "schema" | "other";
+  readonly kind: "stalled" | "newer" | "schema" | "full" | "other";
   /** The reference to give to support. */
   readonly code: string;
   /** One name, or several joined by ", ". */
@@ -22,8 +22,17 @@ export function classifyFailure(failure: unknown): StartupFailure {
   }
   const { databaseCode, collection } = params;
   const named = typeof collection === "string" ? { collection } : {};
+  if (isDiskFull(message)) return { kind: "full", code: "DISK_FULL", message };
   if (typeof databaseCode !== "string" || !Object.hasOwn(SCHEMA_CODES, databaseCode)) {
     return { kind: "other", code, message, ...named };
   }
-  return { kind: "schema", code: `${DATABASE_NAME} ${databaseCode}`, message, ...named };
+  return {
+    kind: databaseCode === "DM5" ? "newer" : "schema",
+    code: `${DATABASE_NAME} ${databaseCode}`,
+    message,
+    ...named,
+  };
 }
+
+/** The page's storage and the host's files report it each in their own words. */
+const isDiskFull = (message: string): boolean => /QuotaExceededError|ENOSPC/.test(message);

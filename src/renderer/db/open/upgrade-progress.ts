@@ -25,23 +25,24 @@ const running = watchedValue(NONE);
 /** For the start-up screen. Returns the unsubscribe function. */
 export const subscribeUpgradeProgress = running.subscribe;
 
-/** The running upgrades. The reference is stable until one of them changes. */
+/**
+ * All upgrades of this start while any of them runs, so that their sum only ever grows. The reference is stable until one
+ * of them changes.
+ */
 export const upgradeProgressSnapshot = (): readonly UpgradeProgress[] => running.get();
 
 export const readUpgradeProgress = (): readonly UpgradeProgress[] => [...entries.values()];
 
 export function reportUpgrade(progress: UpgradeProgress): void {
   entries = new Map(entries).set(progress.collection, progress);
-  publish(readUpgradeProgress().filter(({ status }) => status === "RUNNING"));
+  running.set(readUpgradeProgress().some(isRunning) ? readUpgradeProgress() : NONE);
 }
+
+const isRunning = ({ status }: UpgradeProgress): boolean => status === "RUNNING";
 
 export function finishUpgrade(collection: string): void {
   const entry = entries.get(collection);
   if (entry) reportUpgrade({ ...entry, status: "DONE" });
-}
-
-function publish(next: readonly UpgradeProgress[]): void {
-  running.set(next.length > 0 ? next : NONE);
 }
 
 /**
@@ -69,7 +70,7 @@ export function watchUpgrades<T>(pending: Promise<T>): Promise<T> {
     }, POLL_EVERY_MS);
     const end = () => {
       clearInterval(timer);
-      publish(NONE);
+      running.set(NONE);
     };
     pending.then(
       (value) => {
@@ -94,6 +95,7 @@ function stalled(afterMs: number) {
   });
   const names = running
     .get()
+    .filter(isRunning)
     .map(({ collection }) => collection)
     .join(",");
   return appError("INTERNAL_ERROR", `${UPGRADE_STALLED} collections=${names} — no document moved in ${seconds} s.`);

@@ -55,11 +55,15 @@ export async function openStorage(port: StoragePort, model: Model): Promise<void
 function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAside: SetAside[]): Steps<void> {
   // The browser answers the first request of an upgrade only after it has built the new indexes.
   yield* readIds(SCHEMAS_TABLE, { count: 1 });
-  for (const { collection, buildsIndexes } of upgrades) {
-    if (buildsIndexes) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0 });
+  // All totals are known before the first document moves, so the progress runs only once from start to end.
+  const totals = new Map<AnyCollectionName, number>();
+  for (const { collection, from, rewrites } of upgrades) {
+    const total = rewrites ? (yield* readIds(collection)).length : 0;
+    totals.set(collection, total);
+    if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total });
   }
   for (const upgrade of upgrades) {
-    if (upgrade.rewrites) yield* rewrite(model, upgrade, setAside);
+    if (upgrade.rewrites) yield* rewrite(model, upgrade, totals.get(upgrade.collection) ?? 0, setAside);
     if (upgrade.from !== undefined) yield* takeBackSetAside(model, upgrade.collection);
     finishUpgrade(upgrade.collection);
   }
@@ -69,10 +73,9 @@ function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAs
   );
 }
 
-function* rewrite(model: Model, upgrade: CollectionUpgrade, setAside: SetAside[]): Steps<void> {
+function* rewrite(model: Model, upgrade: CollectionUpgrade, total: number, setAside: SetAside[]): Steps<void> {
   const { collection, from = 0 } = upgrade;
   const { convert, convertRecord } = migrationFrom(model, collection, from);
-  const total = (yield* readIds(collection)).length;
   let handled = 0;
   const unfit: SetAside[] = [];
   yield* eachPage(collection, PAGE, function* (records) {

@@ -7,6 +7,13 @@ const en = {
     "This version of the till cannot open the data that an earlier version stored on this computer. Nothing is lost.",
   startupFailedSchemaNext:
     "Do not delete anything and do not install the program again. Call support and give them the code below.",
+  startupFailedNewerBody:
+    "A newer version of the till has stored data on this computer, and this older version cannot open it. Nothing is lost.",
+  startupFailedNewerNext:
+    "Install the newest version of the till and open it again. Do not delete anything. If this page comes back, call support and give them the code below.",
+  startupFailedFullBody: "This computer’s disk is full, so the till cannot open. Nothing is lost.",
+  startupFailedFullNext:
+    "Empty the recycle bin, or move large files such as films to another drive. Do not delete the till’s own files. Then close the program and open it again.",
   startupFailedGenericBody: "A problem stopped the till from starting.",
   startupFailedStalledBody: "The update of this computer’s data has stopped and is not moving on. Nothing is lost.",
   startupFailedStalledNext:
@@ -47,6 +54,13 @@ const fa: Translated<typeof en> = {
     "این نسخه از صندوق نمی‌تواند اطلاعاتی را که نسخهٔ قبلی روی این رایانه ذخیره کرده باز کند. چیزی از دست نرفته است.",
   startupFailedSchemaNext:
     "چیزی را پاک نکنید و برنامه را دوباره نصب نکنید. با پشتیبانی تماس بگیرید و کد زیر را به آن‌ها بدهید.",
+  startupFailedNewerBody:
+    "نسخهٔ جدیدتری از صندوق روی این رایانه اطلاعات ذخیره کرده و این نسخهٔ قدیمی نمی‌تواند آن را باز کند. چیزی از دست نرفته است.",
+  startupFailedNewerNext:
+    "تازه‌ترین نسخهٔ صندوق را نصب و دوباره باز کنید. چیزی را پاک نکنید. اگر این صفحه دوباره آمد، با پشتیبانی تماس بگیرید و کد زیر را به آن‌ها بدهید.",
+  startupFailedFullBody: "حافظهٔ این رایانه پر است و صندوق باز نمی‌شود. چیزی از دست نرفته است.",
+  startupFailedFullNext:
+    "سطل بازیافت را خالی کنید یا فایل‌های بزرگ مثل فیلم‌ها را به حافظهٔ دیگری ببرید. فایل‌های خود صندوق را پاک نکنید. سپس برنامه را ببندید و دوباره باز کنید.",
   startupFailedGenericBody: "مشکلی مانع شروع صندوق شد.",
   startupFailedStalledBody: "به‌روزرسانی اطلاعات این رایانه متوقف شده و پیش نمی‌رود. چیزی از دست نرفته است.",
   startupFailedStalledNext:
@@ -85,6 +99,13 @@ const ur: Translated<typeof en> = {
     "پروگرام کا یہ ورژن وہ ڈیٹا نہیں کھول سکتا جو پچھلے ورژن نے اس کمپیوٹر پر محفوظ کیا تھا۔ کچھ ضائع نہیں ہوا۔",
   startupFailedSchemaNext:
     "کچھ حذف نہ کریں اور پروگرام دوبارہ انسٹال نہ کریں۔ سپورٹ سے رابطہ کریں اور نیچے لکھا کوڈ انہیں بتائیں۔",
+  startupFailedNewerBody:
+    "پروگرام کے نئے ورژن نے اس کمپیوٹر پر ڈیٹا محفوظ کیا ہے اور یہ پرانا ورژن اسے نہیں کھول سکتا۔ کچھ ضائع نہیں ہوا۔",
+  startupFailedNewerNext:
+    "پروگرام کا تازہ ترین ورژن انسٹال کر کے دوبارہ کھولیں۔ کچھ حذف نہ کریں۔ اگر یہ صفحہ دوبارہ آئے تو سپورٹ سے رابطہ کریں اور نیچے لکھا کوڈ انہیں بتائیں۔",
+  startupFailedFullBody: "اس کمپیوٹر کی ڈسک بھر گئی ہے، اس لیے پروگرام نہیں کھل سکتا۔ کچھ ضائع نہیں ہوا۔",
+  startupFailedFullNext:
+    "ری سائیکل بن خالی کریں یا فلموں جیسی بڑی فائلیں کسی اور ڈرائیو پر منتقل کریں۔ پروگرام کی اپنی فائلیں حذف نہ کریں۔ پھر پروگرام بند کر کے دوبارہ کھولیں۔",
   startupFailedGenericBody: "کسی مسئلے نے پروگرام کو شروع ہونے سے روک دیا۔",
   startupFailedStalledBody: "اس کمپیوٹر کے ڈیٹا کی اپڈیٹ رک گئی ہے اور آگے نہیں بڑھ رہی۔ کچھ ضائع نہیں ہوا۔",
   startupFailedStalledNext:
