@@ -3,6 +3,7 @@ import type { SagaCompensation } from "#shared/collections/saga-execution/compen
 import { appError } from "#shared/errors.ts";
 import { beginExecution, insertStep, patchStep, type SagaPlan, type SagaStep } from "#ui/db/sagas/plan.ts";
 import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
+import { runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { saleStep, stockMovementAudit } from "#ui/db/sagas/stock-steps.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -98,6 +99,19 @@ test.each<[string, SagaStep, string]>([
     { id: "cancel", reason: "sale_cancelled", cancelsMovementId: "sale" },
     { id: "sale" },
   ]);
+});
+
+test("a plan that is written at once and refused by a check leaves nothing, and can be run again", async () => {
+  const db = await openTill();
+  const plan = planOf(order("1"), sale, note("later", "x"));
+  const failure = { state: "compensated", failureReason: "Saga step patches orders/later, which does not exist." };
+  expect(await runSagaWhole(db, plan, "user")).toMatchObject(failure);
+  const written = await db.read(["orders", "stock_movements", "saga_executions"], function* (all) {
+    return [...(yield* all.orders.find({ index: ["clientOrderId"] })), ...(yield* all.stock_movements.find())];
+  });
+  expect(written).toEqual([]);
+  await db.orders.insert(documentFor("orders", { id: "later", clientOrderId: "later" }));
+  expect(await runSagaWhole(db, plan, "user")).toMatchObject({ state: "completed" });
 });
 
 test("an undo that fails is tried four times, then the run needs attention", async () => {

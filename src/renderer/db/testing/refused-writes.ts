@@ -2,7 +2,7 @@ import { onTestFinished, vi } from "vitest";
 import { appError } from "#shared/errors.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Makes the store refuse the documents that `fails` picks, until the test ends. */
+/** Makes the storage fail for the documents that `fails` picks, until the test ends. */
 export function refuseWrites(
   database: TillDatabase,
   fails: (collection: string, document: Readonly<Record<string, unknown>>) => boolean,
@@ -12,7 +12,7 @@ export function refuseWrites(
     .spyOn(database.model, "validate")
     .mockImplementation((collection, document) =>
       fails(collection, document as Record<string, unknown>)
-        ? appError("SCHEMA_REJECTED", "The disk said no.")
+        ? appError("STORAGE_UNAVAILABLE", "The disk said no.")
         : validate(collection, document),
     );
   // All test databases share one model.

@@ -460,9 +460,11 @@ describe("a run that fails", () => {
     expect(await garment("dress")).toMatchObject({ status: "with_designer" });
   });
 
-  test("of two concurrent actions on one garment, the second is undone", async () => {
-    await Promise.all([give("dress", "ali"), give("dress", "bahar")]);
-    expect(await ledger("dress")).toEqual(["ali in_progress", "bahar cancelled"]);
+  test("of two concurrent actions on one garment, the second writes nothing", async () => {
+    const outcomes = await Promise.all([give("dress", "ali"), give("dress", "bahar")]);
+    expect(outcomes.map(({ kind }) => kind)).toEqual(["assigned", "rolled_back"]);
+    expect(await ledger("dress")).toEqual(["ali in_progress"]);
+    expect(await shop.database.saga_executions.find().exec()).toHaveLength(1);
     await Promise.all([finish("dress"), takeBack("dress")]);
     const isPaid = (await ledger("dress")).includes("ali completed 500");
     expect(await garment("dress")).toMatchObject({ status: isPaid ? "returned_from_designer" : "pending" });
