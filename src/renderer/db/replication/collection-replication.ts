@@ -2,7 +2,6 @@ import { BehaviorSubject } from "rxjs";
 import type { PullPage } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, toAppError } from "#shared/errors.ts";
-import { versionOf } from "#ui/db/merge/merge.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { type ForeignWrites, isForeignWrite } from "#ui/db/replication/foreign-writes.ts";
@@ -10,8 +9,9 @@ import type { SyncScope, PullState } from "#ui/db/replication/pull-state.ts";
 import { type MustWait, waitingForUniqueValues } from "#ui/db/replication/push-order.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { type Batch, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
+import { SeenVersions } from "#ui/db/replication/seen-versions.ts";
 import { settlePush } from "#ui/db/replication/settle-push.ts";
-import { type SeenVersions, takeDocuments } from "#ui/db/replication/take-documents.ts";
+import { takeDocuments } from "#ui/db/replication/take-documents.ts";
 import type { SyncClient } from "#ui/db/replication/wire.ts";
 import { Worker } from "#ui/db/replication/worker.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -56,7 +56,7 @@ export class CollectionReplication {
   readonly active$ = new BehaviorSubject(false);
   readonly collection: CollectionName;
   readonly #shared: SharedContext;
-  readonly #seen: SeenVersions = new Map();
+  readonly #seen = new SeenVersions();
   readonly #pulling: Worker;
   readonly #pushing: Worker;
   readonly #busy = new Set<Worker>();
@@ -69,7 +69,6 @@ export class CollectionReplication {
   #hasLostPage = false;
   #failedRounds = 0;
   #pageSize = SYNC_DEFAULT_BATCH_SIZE;
-  #isFullPull = false;
 
   constructor(collection: CollectionName, shared: SharedContext) {
     this.collection = collection;
@@ -114,7 +113,7 @@ export class CollectionReplication {
   /** Stores a page from the change stream. */
   async receive(page: PullPage): Promise<void> {
     const outcome = await this.#attempt(async () => {
-      await this.#take(page, "stream");
+      await this.#take(page);
       return "done";
     });
     if (outcome === "retry") this.reSync();
@@ -127,17 +126,18 @@ export class CollectionReplication {
       const epochAtRequest = streamEpoch();
       const { checkpoint } = state;
       const limit = this.#pageSize;
-      const askedAt = Date.now();
+      const startedAt = Date.now();
+      const askedAt = this.#seen.now;
       this.#hasLostPage = false;
       const page = await syncClient.pull({ collection: this.collection, checkpoint, limit }).catch((error: unknown) => {
-        if (Date.now() - askedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
+        if (Date.now() - startedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
         throw error;
       });
       // Head office no longer knows the checkpoint, so pull from the beginning. Until that has reached the end, a
       // streamed page must not move the checkpoint.
       const mustRestart = page.checkpoint === null && checkpoint !== null;
       if (mustRestart) this.#caughtUpWith = undefined;
-      state = await this.#take(page, "pull");
+      state = await this.#take(page, askedAt);
       if (this.#isStopped) return "done";
       if (mustRestart) {
         state = await this.#begin();
@@ -151,35 +151,42 @@ export class CollectionReplication {
     this.#pageSize = SYNC_DEFAULT_BATCH_SIZE;
     await completePull(store, syncScope, state, () => this.#isStopped);
     if (this.#isStopped) return "done";
-    this.#isFullPull = false;
     observer.ready(this.collection);
     return "done";
   }
 
-  async #begin(): Promise<PullState> {
-    const state = await beginPull(this.#shared.store, this.#shared.syncScope, this.collection);
-    this.#isFullPull = state.anew !== undefined;
-    if (state.anew === 0) this.#seen.clear();
-    return state;
+  #begin(): Promise<PullState> {
+    return beginPull(this.#shared.store, this.#shared.syncScope, this.collection);
   }
 
-  #take(page: PullPage, source: "pull" | "stream"): Promise<PullState> {
+  /** Without `askedAt`, the page came from the change stream. */
+  #take(page: PullPage, askedAt?: number): Promise<PullState> {
     const { store, syncScope, inTurn, streamEpoch, observer } = this.#shared;
     return inTurn(async () => {
       if (this.#isStopped) throw appError("INTERNAL_ERROR", `The replication of ${this.collection} was stopped.`);
-      const advances = source === "pull" || (streamEpoch() !== undefined && streamEpoch() === this.#caughtUpWith);
+      const isPulled = askedAt !== undefined;
+      const advances = isPulled || (streamEpoch() !== undefined && streamEpoch() === this.#caughtUpWith);
       try {
-        const taken = await takeDocuments(store, syncScope, this.collection, { ...page, advances }, this.#seen);
+        const delivery = { ...page, advances, ...(isPulled && { askedAt }) };
+        const taken = await takeDocuments(store, syncScope, this.collection, delivery, this.#seen);
         observer.received(page.documents.length);
         if (taken.hasChangedOutbox) this.push();
+        if (taken.isInDoubt) {
+          this.#losePage();
+          this.reSync();
+        }
         return taken.state;
       } catch (error) {
-        // Otherwise the next streamed page would move the checkpoint past this one, which was not stored.
-        this.#caughtUpWith = undefined;
-        this.#hasLostPage = true;
+        this.#losePage();
         throw error;
       }
     });
+  }
+
+  /** Otherwise the next streamed page would move the checkpoint past this one, which was not stored. */
+  #losePage(): void {
+    this.#caughtUpWith = undefined;
+    this.#hasLostPage = true;
   }
 
   /** Sends every waiting row once. */
@@ -212,6 +219,7 @@ export class CollectionReplication {
 
   async #send({ outgoing }: Batch): Promise<PushOutcome> {
     const { store, syncClient, isOffline, observer } = this.#shared;
+    const askedAt = this.#seen.now;
     const answer = await pushInSlices(
       syncClient,
       this.collection,
@@ -224,12 +232,8 @@ export class CollectionReplication {
       await recordFailure(store, this.collection, ids, answer);
       return isOffline() ? "offline" : "failed";
     }
-    const settlement = await settlePush(store, this.collection, outgoing, answer, this.#seen);
-    const { accepted, shown, hasMore, isStuck } = settlement;
-    for (const state of shown) {
-      const version = Math.max(versionOf(state), this.#seen.get(state.id) ?? 0);
-      if (this.#isFullPull || state._deleted) this.#seen.set(state.id, version);
-    }
+    const settlement = await settlePush(store, this.collection, outgoing, answer, this.#seen, askedAt);
+    const { accepted, hasMore, isStuck } = settlement;
     // The status was reset by the stop, so this push must not be counted.
     if (this.#isStopped) return "done";
     observer.sent(accepted);

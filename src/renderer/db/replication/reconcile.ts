@@ -31,14 +31,19 @@ export interface ReceiveResult extends LocalRecord {
 
 interface Rules {
   readonly collection: CollectionName;
-  /** Accept head office's state even if its version is lower, as in a pull from the beginning. */
-  readonly isFullPull?: boolean;
   readonly validate: (document: State) => AppError | undefined;
+}
+
+/** Whether the state has a lower version than the one that the till last had from head office. */
+export function isOlder({ document, notes, row, unsent }: LocalRecord, master: State): boolean {
+  const known = row && unsent ? !unsent.isGuess && unsent.base : document;
+  const version = notes?.known ?? (known ? versionOf(known) : undefined);
+  return version !== undefined && versionOf(master) < version;
 }
 
 /**
  * Returns the local record after head office's state of the document has arrived, or `undefined` if nothing changes. Head
- * office's state replaces the local one, unless there is an unsent write: then the two are merged.
+ * office's state replaces the local one, whatever its version, unless there is an unsent write: then the two are merged.
  */
 export function receive(local: LocalRecord, master: State, rules: Rules): ReceiveResult | undefined {
   const { document, row, unsent } = local;
@@ -47,9 +52,7 @@ export function receive(local: LocalRecord, master: State, rules: Rules): Receiv
     const edits = (unsent?.edits ?? 0) + 1;
     return { document, row: row ?? waitingRow(rules.collection, document.id), unsent: { edits, base: master } };
   }
-  return row && unsent
-    ? mergeWithUnsent({ ...local, row, unsent }, master, rules)
-    : replaceSynced(local, master, rules);
+  return row && unsent ? mergeWithUnsent({ ...local, row, unsent }, master, rules) : replaceSynced(local, master);
 }
 
 /** Whether a restored document is at head office still as it was before the backup's unsent writes. */
@@ -59,14 +62,8 @@ function isUnchangedSinceBackup({ notes, unsent }: LocalRecord, master: State): 
 }
 
 /** For a document without an unsent write. */
-function replaceSynced(
-  { document, notes }: LocalRecord,
-  master: State,
-  { isFullPull }: Rules,
-): LocalRecord | undefined {
+function replaceSynced({ document, notes }: LocalRecord, master: State): LocalRecord | undefined {
   if (!document && master._deleted) return undefined;
-  const known = notes?.known ?? (document && versionOf(document));
-  if (!isFullPull && known !== undefined && versionOf(master) < known) return undefined;
   const isInDoubt = [notes?.known, notes?.heldBefore, notes?.sentBefore].some((note) => note !== undefined);
   return document && !isInDoubt && sameJson(document, master) ? undefined : settled(master, notes);
 }
@@ -74,10 +71,7 @@ function replaceSynced(
 function mergeWithUnsent(local: UnsentRecord, master: State, rules: Rules): ReceiveResult | undefined {
   const { document, notes, row, unsent } = local;
   const { base, isGuess } = unsent;
-  if (base && !isGuess) {
-    const isOlder = !rules.isFullPull && versionOf(master) < versionOf(base);
-    if (isOlder || isTheSameState(master, base)) return undefined;
-  }
+  if (!isGuess && isTheSameState(master, base)) return undefined;
 
   const current = document ?? unsent.removed;
   if (!current || master._deleted || unsent.edits === 0) return withoutWrite(local, master);

@@ -16,6 +16,7 @@ import { RETRY_MS } from "#ui/db/replication/worker.ts";
 import { insertStep } from "#ui/db/sagas/plan.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { TILL_MODEL } from "#ui/db/store/model.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -641,6 +642,27 @@ describe("a document from head office", () => {
     await rest();
     expect(asked).toEqual([at(1), at(1)]);
   });
+
+  test.each(["pull", "stream"])(
+    "replaces the local one although its version is lower: head office was restored from a backup of its own (%s)",
+    async (source) => {
+      const at = (position: number) => ({ updatedAt: `${position}`, id: "x" });
+      const before = customer("1", { version: 9, name: "Before" });
+      pull = () => ({ documents: [onWire(before)], checkpoint: at(1) });
+      const lifecycle = await replicate("customers");
+      // This till's own write is the last that head office has confirmed.
+      await db.customers.modify("1", (one) => ({ ...one, notes: "Lost", version: 10 }));
+      await rest();
+      expect(await rows()).toEqual([]);
+
+      const edited = onWire(customer("1", { version: 5, name: "After" }));
+      pull = (from) => ({ documents: sameJson(from, at(1)) ? [edited] : [], checkpoint: at(2) });
+      if (source === "pull") lifecycle.resyncAll();
+      else emit({ collection: "customers", documents: [edited], checkpoint: at(2) });
+      await rest();
+      expect(await db.customers.get("1")).toEqual(customer("1", { version: 5, name: "After" }));
+    },
+  );
 
   test.each([
     ["checkpoint", { checkpoint: undefined }],

@@ -2,13 +2,12 @@ import { log } from "#bridge/page/client.ts";
 import type { PushAnswer } from "#bridge/sync.ts";
 import { awaitsUpdate, blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
-import { versionOf } from "#ui/db/merge/merge.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { localRecordTables, loadLocalRecords, putLocalRecord } from "#ui/db/replication/local-records.ts";
 import type { OutgoingDocument } from "#ui/db/replication/push-steps.ts";
-import { accepted, type LocalRecord, receive, refused } from "#ui/db/replication/reconcile.ts";
-import type { SeenVersions } from "#ui/db/replication/take-documents.ts";
+import { accepted, isOlder, type LocalRecord, receive, refused } from "#ui/db/replication/reconcile.ts";
+import type { SeenVersions } from "#ui/db/replication/seen-versions.ts";
 import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -25,8 +24,6 @@ const WITHDRAWN_WHEN_REFUSED: Partial<Record<CollectionName, "any" | readonly st
 
 interface Settlement {
   readonly accepted: number;
-  /** The states that head office is now known to have. */
-  readonly shown: readonly State[];
   /** A document was merged or edited again, and has to be sent once more. */
   readonly hasMore: boolean;
   /** The answer did not settle a document. Sending it again at once would loop, so it waits for the retry. */
@@ -40,6 +37,7 @@ export function settlePush(
   outgoing: readonly OutgoingDocument[],
   answer: PushAnswer,
   seen: SeenVersions,
+  askedAt: number,
 ): Promise<Settlement> {
   const conflicts = new Map(answer.conflicts.map((document) => [String(document["id"]), fromWire(document).state]));
   const rejections = new Map(answer.rejected.map((rejection) => [rejection.id, rejection]));
@@ -49,10 +47,8 @@ export function settlePush(
     log.warn("sync", "head office refused documents", { collection, documents: rejections.size, reason });
   }
   const validate = (document: State) => store.model.validate(collection, document);
-  const isOutdated = (master: State) => versionOf(master) < (seen.get(master.id) ?? 0);
 
   return store.change(localRecordTables(collection), function* (scope) {
-    const shown: State[] = [];
     let taken = 0;
     let landed = 0;
     let isStuck = false;
@@ -69,20 +65,21 @@ export function settlePush(
       const rejection = rejections.get(sent.id);
       // A refusal counts even when the response also includes head office's state, so it is recorded first.
       let next = rejection ? afterRefusal(collection, local, sent, rejection) : local;
-      if (master && (isOutdated(master) || (!master._deleted && validate(master)))) {
+      if (master && (seen.isOutdated(master, askedAt) || (!master._deleted && validate(master)))) {
         // This state is unreadable or outdated, so it settles nothing. The same write is sent again after a while.
         isStuck ||= !rejection;
       } else if (master) {
-        shown.push(master);
         // If nothing newer has arrived since the push, this state counts whatever its version.
-        const merged = receive(next, master, { collection, validate, isFullPull: isAwaited });
+        const isCurrent = isAwaited || !isOlder(next, master);
+        if (isCurrent) seen.note(master);
+        const merged = isCurrent ? receive(next, master, { collection, validate }) : undefined;
         yield* putBackUnusedCloth(scope, merged);
         next = withoutSentState(merged ?? next, sent);
         isStuck ||= isAwaited && !merged && !rejection;
         if (isTheSameState(master, sent.state)) landed++;
         else if (documentsAreEqual(master, sent.state)) warnOfEqualStamps(collection, sent.id);
       } else if (!rejection) {
-        shown.push(sent.state);
+        if (!seen.isOutdated(sent.state, askedAt)) seen.note(sent.state);
         taken++;
         if (isAwaited) next = accepted(local);
       }
@@ -91,7 +88,7 @@ export function settlePush(
       hasMore ||= row !== undefined && !blocksSending(row.failureCode) && unsent?.sentEdit === undefined;
     }
     if (landed > 0) log.debug("sync", "equal conflicts recorded as landed", { collection, count: landed });
-    return { accepted: taken, shown, hasMore, isStuck };
+    return { accepted: taken, hasMore, isStuck };
   });
 }
 

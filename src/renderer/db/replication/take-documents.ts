@@ -2,7 +2,6 @@ import { log } from "#bridge/page/client.ts";
 import type { PullPage } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { isRecord } from "#shared/utils/unknown-values.ts";
-import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { keepFiles } from "#ui/db/replication/files.ts";
 import { localRecordTables, loadLocalRecords, putLocalRecord } from "#ui/db/replication/local-records.ts";
@@ -13,7 +12,8 @@ import {
   withGap,
   writePullState,
 } from "#ui/db/replication/pull-state.ts";
-import { type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
+import { isOlder, type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
+import type { SeenVersions } from "#ui/db/replication/seen-versions.ts";
 import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
 import { assertPullPage, fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -22,22 +22,19 @@ import type { Steps } from "#ui/db/store/port.ts";
 import { putRecords } from "#ui/db/store/requests.ts";
 import type { WriteScope } from "#ui/db/store/write-scope.ts";
 
-/**
- * The highest version seen from head office for each id, so that an older answer that arrives late is ignored. It is
- * only needed for removed documents and during a pull from the beginning; otherwise the stored document has the
- * version.
- */
-export type SeenVersions = Map<string, number>;
-
 interface ReceivedPage extends PullPage {
   /** Whether to store the page's checkpoint: true only if nothing was missed since the stored one. */
   readonly advances: boolean;
+  /** When the page was asked for, by `SeenVersions.now`. Absent for a page of the change stream. */
+  readonly askedAt?: number;
 }
 
 interface TakeResult {
   readonly state: PullState;
   /** A document was merged and has to be sent, or was settled, which another one may have waited for. */
   readonly hasChangedOutbox: boolean;
+  /** The stream brought a state that looks older than the till's. Only a pull can tell, so the checkpoint has not moved. */
+  readonly isInDoubt: boolean;
 }
 
 /**
@@ -59,16 +56,15 @@ export async function takeDocuments(
     DELIVERED_TABLE,
     ...(attachments ? [FILES_TABLE] : []),
   ];
-  const shown: SeenVersions = new Map();
   // If a document appears twice in the page, the later state counts. What is no document at all is left out below.
   const documents = delivery.documents.map((document) => (isRecord(document) ? document : {}));
   const page = new Map(documents.map((document) => [String(document["id"]), fromWire(document)]));
 
-  const taken = await store.change(
+  return store.change(
     tables,
     function* (scope) {
       const before = yield* readPullState(syncScope, collection);
-      const context = { store, collection, isFullPull: before.anew !== undefined, seen, shown };
+      const context = { store, collection, seen, askedAt: delivery.askedAt };
       const localRecords = yield* loadLocalRecords(collection, [...page.keys()]);
       const outcomes = new Map<string, Outcome>();
       for (const [at, [id, received]] of [...page].entries()) {
@@ -76,34 +72,32 @@ export async function takeDocuments(
       }
       const ids = [...page.keys()];
       const unreadable = ids.filter((id) => outcomes.get(id) === "left out");
+      const isInDoubt = [...outcomes.values()].includes("in doubt");
       const after = {
         ...withGap(before, { ids, unreadable }, version),
-        ...(delivery.advances && { checkpoint: delivery.checkpoint }),
+        ...(delivery.advances && !isInDoubt && { checkpoint: delivery.checkpoint }),
       };
       const state = yield* keepState(after, ids);
-      return { state, hasChangedOutbox: [...outcomes.values()].includes("reconciled") };
+      return { state, hasChangedOutbox: [...outcomes.values()].includes("reconciled"), isInDoubt };
     },
     { isReplicated: true },
   );
-  for (const [id, known] of shown) seen.set(id, known);
-  return taken;
 }
 
-/** "left out": this build can't read it. "reconciled": it had or has an outbox row. */
-type Outcome = "left out" | "known" | "taken" | "reconciled";
+/** "left out": this build can't read it. "reconciled": it had or has an outbox row. "in doubt": see `isInDoubt`. */
+type Outcome = "left out" | "known" | "taken" | "reconciled" | "in doubt";
 
 interface TakeContext {
   readonly store: DocumentStore;
   readonly collection: CollectionName;
-  readonly isFullPull: boolean;
   readonly seen: SeenVersions;
-  readonly shown: SeenVersions;
+  readonly askedAt: number | undefined;
 }
 
 /** Stores one pulled document. */
 function* takeOne(
   scope: WriteScope,
-  { store, collection, isFullPull, seen, shown }: TakeContext,
+  { store, collection, seen, askedAt }: TakeContext,
   id: string,
   local: LocalRecord,
   { state, files }: ReturnType<typeof fromWire>,
@@ -119,13 +113,15 @@ function* takeOne(
     });
     return "left out";
   }
-  const floor = seen.get(id);
-  if (floor !== undefined && versionOf(state) < floor) return "known";
+  const isStreamed = askedAt === undefined;
+  if (seen.isOutdated(state, askedAt) || (isStreamed && isOlder(local, state)))
+    return isStreamed ? "in doubt" : "known";
+  // A document that is still here has the version itself.
+  if (isStreamed || state._deleted || seen.has(id)) seen.note(state);
 
-  const received = receive(local, state, { collection, isFullPull: isFullPull && floor === undefined, validate });
+  const received = receive(local, state, { collection, validate });
   // A document may have come before its files did.
   const next = received ?? (files && isTheSameState(local.document, state) ? local : undefined);
-  if (state._deleted || isFullPull) shown.set(id, versionOf(state));
   if (!next) return "known";
   if (local.row && !next.row) {
     log.info("sync", "an outbox row was settled: head office holds this state", {
