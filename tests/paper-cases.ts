@@ -18,8 +18,8 @@ const times = <T>(count: number, value: T): T[] => Array.from({ length: count },
 
 /** Every kind of document on every paper that it can have, then the papers that are hardest to lay out. */
 export function paperCases(language: PrintJob["language"]): PaperCase[] {
-  const { receipt, line, ticket, slip, design, productTag, pieceTag, fiscal } = samplePapers(language);
-  const label = { ...ticket, businessLine: "sareeg", garmentPrice: ticket.orderTotals?.amountPaid } as const;
+  const { receipt, line, workTicket, slip, design, productTag, pieceTag, fiscal } = samplePapers(language);
+  const label = { ...workTicket, businessLine: "sareeg", garmentPrice: workTicket.orderTotals?.amountPaid } as const;
 
   const on = (paper: Paper, name: string, documents: PrintDocument[], ...codesByPage: string[][]): PaperCase => ({
     name: `${name} on ${paper}`,
@@ -76,7 +76,7 @@ export function paperCases(language: PrintJob["language"]): PaperCase[] {
   const fullPattern = {
     ...label,
     businessLine: "tappe",
-    rows: [...times(7, ticket.rows.slice(0, 2)).flat(), { label: "Print size", values: [], grid: size }],
+    rows: [...times(7, workTicket.rows.slice(0, 2)).flat(), { label: "Print size", values: [], grid: size }],
     notes: undefined,
   } satisfies PrintDocument;
   const fullTag = { ...productTag, brandName: "Gulberg", label: "Hand made", taxNote: "Price includes sales tax" };
@@ -85,20 +85,20 @@ export function paperCases(language: PrintJob["language"]): PaperCase[] {
 
   const LONG = "FRONT1-0046-2";
   const identity = { registered: true, printedNumber: LONG, barcode: { value: LONG } } as const;
-  const longTicket = { ...ticket, heading: { ...ticket.heading, identity } };
+  const longTicket = { ...workTicket, heading: { ...workTicket.heading, identity } };
   const longReceipt = { ...receipt, heading: { ...receipt.heading, identity } };
   const longPieces = [LONG, "T12-10046-2", "T12-10046-12"].map((value) => ({ index: 1, code: { value } }));
 
   return [
     ...(["a4", "a5", "a6", "letter"] as const).flatMap((paper) => [
-      on(paper, "receipt, slip and ticket", [receipt, slip, ticket], [ORDER, TRACK], [ORDER], [GARMENT]),
+      on(paper, "receipt, slip and ticket", [receipt, slip, workTicket], [ORDER, TRACK], [ORDER], [GARMENT]),
       on(paper, "design and label ticket", [design, label], [], [GARMENT]),
     ]),
     on("roll80", "receipt, slip and design", [receipt, slip, design], [ORDER, TRACK], [ORDER], []),
     on("roll80", "slip alone", [creditNote], [ORDER]),
     on("label50", "receipt", [receipt], [TRACK], [ORDER], []),
     on("label50", "return slip and design", [slip, design], [], [], [ORDER], [], [], []),
-    on("label50", "sheet ticket", [ticket], [GARMENT], [], []),
+    on("label50", "sheet ticket", [workTicket], [GARMENT], [], []),
     on("label50", "label ticket", [label], ...times(3, [GARMENT])),
     {
       name: "product tags and piece tags",

@@ -9,7 +9,7 @@ import type { Printout } from "./printout.ts";
 import { startTill, type RunningTill } from "./running-till.ts";
 
 describe.skipIf(!canPrint())("printing through a real print server", () => {
-  const { job, receipt, line, slip, ticket, productTag, fiscal } = samplePapers("en");
+  const { job, receipt, line, slip, workTicket, productTag, fiscal } = samplePapers("en");
   const shown = new Map<string, string[]>();
   let server: PrintServer;
   let till: RunningTill;
@@ -61,7 +61,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
   test("the shop's foot is at the bottom of every sheet, but on the roll it follows the slip", async () => {
     const lines = Array.from({ length: 8 }, (_, place) => line(place + 1));
     await routeReceiptsTo(null);
-    await print(job({ ...receipt, lines, paper: "a6" }, { ...ticket, paper: "a6" }));
+    await print(job({ ...receipt, lines, paper: "a6" }, { ...workTicket, paper: "a6" }));
     await routeReceiptsTo("Roll");
     await print(job({ ...slip, paper: "roll80" }));
 
@@ -86,7 +86,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
   test.each([
     [{ ...productTag, barcode: { value: "6260000000010" } }, /could not be laid out: .*check digit/],
     [
-      { ...ticket, businessLine: "retail" },
+      { ...workTicket, businessLine: "retail" },
       /could not be laid out: Goods sold over the counter have no artisan ticket/,
     ],
   ] as const)("a paper that cannot be laid out is not printed blank (%#)", async (document, sentence) => {
@@ -115,7 +115,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
   test("a preview draws the chosen paper, shows why printing failed, and closes", async () => {
     const opening = nextWindow();
     await till.invoke("print:document", {
-      job: job({ ...receipt, paper: "a6" }, { ...ticket, paper: "a6" }),
+      job: job({ ...receipt, paper: "a6" }, { ...workTicket, paper: "a6" }),
       preview: true,
     });
     const preview = await opening;

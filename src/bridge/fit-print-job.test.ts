@@ -3,7 +3,7 @@ import { fitPrintJob } from "#bridge/fit-print-job.ts";
 import { LOGO_DATA_URL_LIMIT, printJobSchema } from "#bridge/print-job.ts";
 import { samplePapers } from "#bridge/testing/sample-papers.ts";
 
-const { job, receipt, line, ticket, productTag, pieceTag, slip, fiscal } = samplePapers("en");
+const { job, receipt, line, workTicket, productTag, pieceTag, slip, fiscal } = samplePapers("en");
 const times = <T>(length: number, value: T) => Array.from({ length }, () => value);
 const refusedAt = (...documents: unknown[]) =>
   printJobSchema.safeParse({ ...job(), documents }).error?.issues.map(({ path }) => path.slice(2).join(".")) ?? [];
@@ -17,7 +17,7 @@ test.each([
   [{ ...pieceTag, pieces: [], total: 1000 }, ["total", "pieces"]],
   [{ ...slip, comingBack: [], goingOut: [] }, ["comingBack"]],
   [
-    { ...ticket, heading: { ...ticket.heading, identity: { registered: true, printedNumber: "1" } } },
+    { ...workTicket, heading: { ...workTicket.heading, identity: { registered: true, printedNumber: "1" } } },
     ["heading.identity.barcode"],
   ],
 ])("a job is fitted to the format's limits (%#)", (document, fields) => {
@@ -26,8 +26,8 @@ test.each([
 
 test("overlong texts, lists and logos are cut, and the input is not mutated", () => {
   const row = { values: times(31, "y".repeat(2001)) };
-  const heading = { ...ticket.heading, logoDataUrl: "x".repeat(LOGO_DATA_URL_LIMIT + 1) };
-  const overlong = job({ ...ticket, heading, rows: times(61, row), notes: "😀".repeat(1500) }, receipt);
+  const heading = { ...workTicket.heading, logoDataUrl: "x".repeat(LOGO_DATA_URL_LIMIT + 1) };
+  const overlong = job({ ...workTicket, heading, rows: times(61, row), notes: "😀".repeat(1500) }, receipt);
 
   const [fitted, untouched] = fitPrintJob(overlong).documents;
   expect(refusedAt(fitted)).toEqual([]);

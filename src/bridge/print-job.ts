@@ -21,7 +21,7 @@ export type DescriptionRow = z.output<typeof descriptionRow>;
 export type ReceiptTotals = z.output<typeof receiptTotals>;
 export type ReceiptFiscal = NonNullable<z.output<typeof fiscal>>;
 
-/** One receipt and an artisan's ticket for each of 500 garments. */
+/** One receipt and a work ticket for each of 500 garments. */
 export const MAX_DOCUMENTS = 501;
 const MAX_LINES = 500;
 export const MAX_PIECES = 999;
@@ -175,7 +175,7 @@ const customerReceiptDocument = z.object({
 
 const designerTicketDocument = z.object({
   kind: z.literal("designer_ticket"),
-  /** Selects the ticket's layout. For choosing the printer, it takes precedence over the document type. */
+  /** Selects the work ticket's layout. For choosing the printer, it takes precedence over the document type. */
   businessLine: enumOf(BUSINESS_LINES),
   paper,
   heading: z.object({

@@ -179,7 +179,7 @@ export const REQUEST_SCHEMAS = {
     documentType: z.enum(DOCUMENT_TYPES),
     /** Null removes the entry. */
     deviceName: z.string().min(1).max(256).nullable(),
-    /** With a business line, the entry applies only to that line's designer tickets. */
+    /** With a business line, the entry applies only to that line's work tickets. */
     businessLine: enumOf(BUSINESS_LINES).optional(),
   }),
   "print:set-halted": z.object({ halted: z.boolean() }),

@@ -1,5 +1,5 @@
 import type { PrintDocument, PrintDocumentOf, PrintJob } from "#bridge/print-job.ts";
-import { ticketRendersFoot } from "#print/layouts/ticket-rules.ts";
+import { ticketRendersFoot } from "#print/layouts/work-ticket-rules.ts";
 
 /** All or nothing, because a docked footer is printed on every page of the window, including labels and tags. */
 export const jobDocksItsFooter = ({ documents }: PrintJob): boolean =>

@@ -9,7 +9,7 @@ import { tagTypeFor } from "#print/layouts/tag-type.ts";
 import { printDirectionOf, resolvePrintLanguage } from "#shared/printing/print-strings.ts";
 
 type Receipt = PrintDocumentOf<"customer_receipt">;
-const { job, receipt, line, ticket, slip, design, productTag, fiscal } = samplePapers("en");
+const { job, receipt, line, workTicket, slip, design, productTag, fiscal } = samplePapers("en");
 
 function laidOut(paper: PrintDocument, uiLanguage: "fa" | "ur" = "ur"): HTMLElement {
   const language = resolvePrintLanguage(uiLanguage);
@@ -125,8 +125,8 @@ test("the fiscal block names its kind, and an offline one has the USIN and no co
 
 test("a ticket shows the order's money in a line, or with the garment's price in a grid", () => {
   const orderTotals = { ...totals, amountPaidIncludingRounding: "20" };
-  expect(textsOf({ ...ticket, orderTotals }, ".money-flow .money-value")).toEqual(["100", "118", "20", "82"]);
-  expect(textsOf({ ...ticket, orderTotals, garmentPrice: "59" }, ".money-grid .money-value")).toEqual([
+  expect(textsOf({ ...workTicket, orderTotals }, ".money-flow .money-value")).toEqual(["100", "118", "20", "82"]);
+  expect(textsOf({ ...workTicket, orderTotals, garmentPrice: "59" }, ".money-grid .money-value")).toEqual([
     "118",
     "59",
     "20",
@@ -151,8 +151,8 @@ test("a barcode that would scan as another text is refused", () => {
 });
 
 test.each<[PrintDocument[], boolean]>([
-  [[receipt, ticket, slip], true],
-  [[receipt, { ...ticket, businessLine: "sareeg" }], false],
+  [[receipt, workTicket, slip], true],
+  [[receipt, { ...workTicket, businessLine: "sareeg" }], false],
   [[{ ...receipt, paper: "roll80" }], false],
   [[{ ...receipt, paper: "letter" }], false],
   [[receipt, design], false],

@@ -55,7 +55,7 @@ export function samplePapers(language: PrintJob["language"]) {
     footer,
   };
 
-  const ticket: PrintDocumentOf<"designer_ticket"> = {
+  const workTicket: PrintDocumentOf<"designer_ticket"> = {
     kind: "designer_ticket",
     businessLine: "mens",
     heading: {
@@ -144,7 +144,7 @@ export function samplePapers(language: PrintJob["language"]) {
     direction: language === "fa" ? "rtl" : "ltr",
     documents,
   });
-  return { job, line, receipt, ticket, productTag, pieceTag, slip, design, fiscal };
+  return { job, line, receipt, workTicket, productTag, pieceTag, slip, design, fiscal };
 }
 
 export const TRACKING = "https://track.example.com/o/k7Qm2xVb9LpR4sTw8ZcN1d";

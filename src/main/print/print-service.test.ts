@@ -13,8 +13,8 @@ import type { ShellPage, ShellPrinting, ShellWindow } from "#main/shell/shell.ts
 import { createTerminalRecord } from "#main/terminal/record.ts";
 import { createTestClock, eventually } from "#main/testing/clock.ts";
 
-const { job, receipt, ticket, slip, design, pieceTag } = samplePapers("en");
-const tappe = { ...ticket, businessLine: "tappe", paper: "a6" } as const;
+const { job, receipt, workTicket, slip, design, pieceTag } = samplePapers("en");
+const tappe = { ...workTicket, businessLine: "tappe", paper: "a6" } as const;
 const never = () => new Promise<boolean>(() => {});
 
 /** A fake window. The test acts as its page. */
@@ -82,7 +82,7 @@ describe("a silent print", () => {
       designer_ticket: "L",
     };
     const { service, windows, print } = setUp({ routing });
-    const label = { ...ticket, businessLine: "zehdoozi", paper: "label50" } as const;
+    const label = { ...workTicket, businessLine: "zehdoozi", paper: "label50" } as const;
     const roll = { ...receipt, paper: "roll80" } as const;
     await service.printDocument({ job: job(tappe, receipt, label, tappe, slip, roll, design, pieceTag), copies: 3 });
 
@@ -174,7 +174,7 @@ describe("a silent print", () => {
 describe("a preview", () => {
   test("opens a window for each paper, each offset from the last, and prints nothing", async () => {
     const { service, windows, print } = setUp({ routing: { designer_ticket: "L" } });
-    await service.printDocument({ job: job(receipt, tappe, ticket, pieceTag), preview: true });
+    await service.printDocument({ job: job(receipt, tappe, workTicket, pieceTag), preview: true });
     expect(
       windows.map(({ acts, payload }) => [acts, payload?.paper, payload?.previewIndex, payload?.previewCount]),
     ).toEqual([

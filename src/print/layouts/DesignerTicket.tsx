@@ -2,15 +2,15 @@ import { FootReserve, PageFoot } from "#print/layouts/PageFoot.tsx";
 import { BrandMark, NumberBlock, PageField, RunOnRow, StoreName } from "#print/layouts/PagePieces.tsx";
 import type { LayoutProps, PartProps } from "#print/layouts/props.ts";
 import { CustomerFacts } from "#print/layouts/ReceiptPieces.tsx";
-import { ticketArrangementOf, ticketGridsAsRows } from "#print/layouts/ticket-rules.ts";
-import { TicketRows } from "#print/layouts/TicketRows.tsx";
+import { arrangementOf, ticketGridsAsRows } from "#print/layouts/work-ticket-rules.ts";
+import { WorkTicketRows } from "#print/layouts/WorkTicketRows.tsx";
 import { printStringsFor } from "#shared/printing/print-strings.ts";
 
 type Props = PartProps<"designer_ticket">;
 
-/** The artisan's work sheet for one garment. */
+/** The work ticket: the paper that goes with one garment to its artisans. */
 export function DesignerTicket({ document, language, direction }: LayoutProps<"designer_ticket">) {
-  const arrangement = ticketArrangementOf(document.businessLine);
+  const arrangement = arrangementOf(document.businessLine);
   if (typeof arrangement === "object") throw new Error(arrangement.refusal);
   const part = { document, t: printStringsFor(language), direction };
   return arrangement === "sheet" ? <SheetTicket {...part} /> : <LabelTicket {...part} />;
@@ -23,7 +23,7 @@ function SheetTicket(props: Props) {
       <TicketHead {...props} />
       <table className="spec">
         <tbody>
-          <TicketRows {...props} grids={ticketGridsAsRows(document.businessLine) ? "compact" : "block"} />
+          <WorkTicketRows {...props} grids={ticketGridsAsRows(document.businessLine) ? "compact" : "block"} />
         </tbody>
         <FootReserve columns={2} />
       </table>
@@ -36,7 +36,7 @@ function TicketHead(props: Props) {
   const { document, t, direction } = props;
   const { heading } = document;
   return (
-    <header className="head ticket-head">
+    <header className="head work-ticket-head">
       <div className="stack">
         <RushStamp word={heading.rush} />
         <CustomerFacts {...props} />
@@ -57,7 +57,7 @@ function TicketHead(props: Props) {
   );
 }
 
-/** One table, so that the number and its barcode lead every label that the ticket runs onto. */
+/** One table, so that the number and its barcode lead every label that it runs onto. */
 function LabelTicket(props: Props) {
   const { heading } = props.document;
   return (
@@ -78,7 +78,7 @@ function LabelTicket(props: Props) {
             <RushStamp word={heading.rush} />
             <TicketFacts {...props} />
           </RunOnRow>
-          <TicketRows {...props} grids="row" />
+          <WorkTicketRows {...props} grids="row" />
         </tbody>
       </table>
     </section>

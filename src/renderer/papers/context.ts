@@ -93,7 +93,7 @@ export const terminalNameFor = ({ brand, terminalName }: GarmentPaperContext): s
 export const receiptPaperFor = ({ brand, store }: PaperContext): PaperSize | undefined =>
   store?.customerReceiptPaper ?? brand.customerReceiptPaper;
 
-export const ticketPaperFor = ({ brand, store }: PaperContext, line: BusinessLine): PaperSize | undefined =>
+export const workTicketPaperFor = ({ brand, store }: PaperContext, line: BusinessLine): PaperSize | undefined =>
   store?.designerTicketPaper?.[line] ?? brand.designerTicketPaper?.[line];
 
 export const footerFor = ({ brand, store }: PaperContext): PrintedFooter => ({

@@ -44,7 +44,7 @@ export function totalsToPrint({ view: { totals } }: BillContext, tax: OrderTax |
 export const numberOn = ({ view: { order } }: ReceiptContext, detailNumber?: number): string =>
   formatOrderNumber({ deviceCode: order.deviceCode, orderNumber: order.orderNumber, detailNumber });
 
-/** What the heads of the receipt and of a garment's ticket both say. */
+/** What the heads of the receipt and of a work ticket both say. */
 export function orderHeadingFor(context: BillContext, detailNumber?: number) {
   const { order } = context.view;
   return {

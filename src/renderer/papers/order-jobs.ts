@@ -1,6 +1,5 @@
 import type { PrintJob } from "#bridge/print-job.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
-import { artisanTicket, type Ticket, ticketCopies } from "#ui/papers/artisan-ticket.ts";
 import { type BillContext, jobOf, printedDate, type ReceiptContext } from "#ui/papers/context.ts";
 import { preBillFor, receiptFor } from "#ui/papers/customer-receipt.ts";
 import {
@@ -10,11 +9,12 @@ import {
   taxToPrint,
   totalsToPrint,
 } from "#ui/papers/order-facts.ts";
+import { workTicketFor, type WorkTicket, ticketCopies } from "#ui/papers/work-ticket.ts";
 
 export const composeCustomerReceipt = (context: ReceiptContext): PrintJob =>
   jobOf(context.language, [receiptFor(context)]);
 
-/** The receipt, then the tickets of every live garment. */
+/** The receipt, then the work tickets of every live garment. */
 export function composeOrderBundle(context: ReceiptContext): PrintJob {
   const live = garmentsToPrint(context).filter(({ isCancelled }) => !isCancelled);
   return jobOf(context.language, [receiptFor(context), ...stacksOf(live, context)]);
@@ -24,7 +24,7 @@ export function composeOrderBundle(context: ReceiptContext): PrintJob {
 export const composeDraftBundle = (context: BillContext): PrintJob =>
   jobOf(context.language, [preBillFor(context), ...stacksOf(garmentsToPrint(context), context)]);
 
-/** One garment's tickets, as many as in the bundle. */
+/** One garment's work tickets, as many as in the bundle. */
 export function composeGarmentTicket(context: BillContext, orderDetailId: string): PrintJob | undefined {
   const tickets = stacksOf(
     garmentsToPrint(context).filter(({ id }) => id === orderDetailId),
@@ -33,7 +33,7 @@ export function composeGarmentTicket(context: BillContext, orderDetailId: string
   return tickets.length > 0 ? jobOf(context.language, tickets) : undefined;
 }
 
-function stacksOf(printed: readonly OrderGarment[], context: BillContext): Ticket[] {
+function stacksOf(printed: readonly OrderGarment[], context: BillContext): WorkTicket[] {
   const { businessLine, promisedDeliveryDate } = context.view.order;
   if (!hasDesignerTicket(businessLine)) return [];
   const totals = totalsToPrint(context, taxToPrint(context));
@@ -43,6 +43,6 @@ function stacksOf(printed: readonly OrderGarment[], context: BillContext): Ticke
       promisedDate: printedDate(promisedDeliveryDate, context),
       trialDate: printedDate(garment.trialDate, context),
     };
-    return ticketCopies(artisanTicket(garment, { businessLine, heading, totals }, context), garment.quantity);
+    return ticketCopies(workTicketFor(garment, { businessLine, heading, totals }, context), garment.quantity);
   });
 }

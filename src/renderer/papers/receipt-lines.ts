@@ -73,16 +73,16 @@ export function receiptLinesFor(
 export const lineTotalText = (garment: PrintedGarment, { brand }: PaperContext): string =>
   rowAmountText(money(calculateLineGross(garment), brand.currencyCode));
 
-/** The customer's groups of the order form; with `ticketLine`, all of them, as that line's artisan gets them. */
+/** The customer's groups of the order form; with `workTicketLine`, all of them, as that line's artisan gets them. */
 export function attributeRows(
   { applied }: PrintedGarment,
   { brand, gridGroups }: GarmentPaperContext,
-  ticketLine?: BusinessLine,
+  workTicketLine?: BusinessLine,
 ): DescriptionRow[] {
   const style = measurementStyleFor(brand.countryCode);
-  return describeGarment(applied, ticketLine === undefined, gridGroups, ticketLine, style).flatMap((row) =>
-    // Only tickets draw the boxes.
-    rowsWithinLimit(row, (ticketLine && row.grid) ?? row.values),
+  return describeGarment(applied, workTicketLine === undefined, gridGroups, workTicketLine, style).flatMap((row) =>
+    // Only work tickets draw the boxes.
+    rowsWithinLimit(row, (workTicketLine && row.grid) ?? row.values),
   );
 }
 

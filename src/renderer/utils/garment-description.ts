@@ -7,7 +7,7 @@ import type {
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { formatQuantity } from "#ui/utils/amounts.ts";
 
-/** A group of the order form that is printed as a grid of boxes on an artisan's ticket. */
+/** A group of the order form that is printed as a grid of boxes on a work ticket. */
 export interface TicketGridGroup {
   readonly businessLine: BusinessLine;
   readonly label: string;
@@ -33,16 +33,16 @@ interface DescriptionRow {
 /**
  * What was ordered, a row for each group of the form, as papers print it.
  *
- * @param ticketLine On an artisan's ticket: the line whose empty boxes are drawn too, if it wants them.
+ * @param workTicketLine On a work ticket: the line whose empty boxes are drawn too, if it wants them.
  */
 export function describeGarment(
   appliedGroups: readonly AppliedAttribute[],
   customerOnly: boolean,
   gridGroups?: TicketGridGroups,
-  ticketLine?: BusinessLine,
+  workTicketLine?: BusinessLine,
   style: MeasurementStyle = "decimal",
 ): DescriptionRow[] {
-  const drawsEveryBox = ticketLine !== undefined && ticketDrawsEveryBox(ticketLine);
+  const drawsEveryBox = workTicketLine !== undefined && ticketDrawsEveryBox(workTicketLine);
 
   const rows = appliedGroups
     .filter((group) => !customerOnly || group.showOnCustomerReceipt)
@@ -60,7 +60,7 @@ export function describeGarment(
 
   const carried = new Set(appliedGroups.map((group) => group.groupId));
   const emptyRows = [...((drawsEveryBox && gridGroups) || [])]
-    .filter(([groupId, { businessLine }]) => businessLine === ticketLine && !carried.has(groupId))
+    .filter(([groupId, { businessLine }]) => businessLine === workTicketLine && !carried.has(groupId))
     .map(([, specification]) => ({
       ordinal: specification.ordinal,
       label: specification.label,

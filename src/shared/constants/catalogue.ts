@@ -10,7 +10,7 @@ export const ATTRIBUTE_INPUT_TYPES = ["SELECT", "TEXT", "NUMBER"] as const;
 /** How a `SELECT` field is rendered. The number of choices is set separately, by its minimum and maximum selections. */
 export const ATTRIBUTE_DISPLAY_CONTROLS = ["RADIO", "CHECKBOX", "DROPDOWN"] as const;
 
-/** How a group prints on the artisan's ticket. The default is a row. */
+/** How a group prints on the work ticket. The default is a row. */
 export const ATTRIBUTE_GROUP_TICKET_LAYOUTS = ["row", "grid"] as const;
 
 /** `VARIABLE`: the amount is typed on the order for that one job. */

@@ -1,8 +1,8 @@
-/** What a receipt or ticket may be set to. */
+/** What a receipt or work ticket may be set to. */
 export const PAPER_SIZES = ["a4", "a5", "a6", "label50", "roll80", "letter"] as const;
 export type PaperSize = (typeof PAPER_SIZES)[number];
 
-/** An artisan's ticket never goes on the receipt roll. */
+/** A work ticket never goes on the receipt roll. */
 export const TICKET_PAPER_SIZES = ["a4", "a5", "a6", "label50", "letter"] as const satisfies readonly PaperSize[];
 
 /**

@@ -70,7 +70,7 @@ interface TicketGridGroup extends SummaryGroup {
   readonly fields: readonly { readonly id: string; readonly label: string }[];
 }
 
-/** The groups that an artisan's ticket prints as a grid, by id. Never fails: the ticket then prints them as lines. */
+/** The groups that a work ticket prints as a grid, by id. Never fails: the ticket then prints them as lines. */
 export async function findTicketGridGroups(
   database: TillDatabase,
   brandId: string,

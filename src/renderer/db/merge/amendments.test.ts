@@ -68,7 +68,7 @@ test.each([
     true,
   ],
   [
-    "measured anew here while the cutter there has the old ticket",
+    "measured anew here while the cutter there has the old work ticket",
     garment(1, { chest: 104 }),
     garment(2, { status: "with_designer" }),
     { chest: 104, status: "with_designer" },

@@ -156,7 +156,7 @@ test.each([
   await vi.waitFor(() => expect(shown().slice(0, rows.length)).toEqual(rows));
 });
 
-test("the receipt, a garment's ticket and the piece tags are printed, and none while printing is halted", async () => {
+test("the receipt, a garment's work ticket and the piece tags are printed, and none while printing is halted", async () => {
   const jobs: PrintJob[] = [];
   const database = await show(<OrderSummaryScreen orderId="order" />, shop, {
     "print:document": ({ job }) => void jobs.push(job),

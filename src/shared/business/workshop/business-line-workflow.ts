@@ -10,7 +10,7 @@ export const isProductionLine = (line: BusinessLine): boolean => BUSINESS_LINES[
 /** Whether the line's work normally needs an artisan, regardless of the brand's workflow. */
 export const hasArtisanStep = (line: BusinessLine): boolean => BUSINESS_LINES[line].artisanStep;
 
-/** A ticket goes with the garment to its artisan. */
+/** A work ticket goes with the garment to its artisan. */
 export const hasDesignerTicket = hasArtisanStep;
 
 /** Without it, garments of the line are shelved directly. */

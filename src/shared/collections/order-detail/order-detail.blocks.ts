@@ -24,7 +24,7 @@ import {
   timestampProperty,
 } from "#shared/schema/properties.ts";
 
-/** What the customer chose in one group of the order form, with its prices: one printed row of the artisan's ticket. */
+/** What the customer chose in one group of the order form, with its prices: one printed row of the work ticket. */
 export type AppliedAttribute = ValueOf<ReturnType<typeof appliedAttributeProperty>>;
 export type AppliedField = AppliedAttribute["fields"][number];
 export type AppliedOption = NonNullable<AppliedField["selectedOptions"]>[number];

@@ -3,11 +3,11 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
 import { printStringsFor } from "#shared/printing/print-strings.ts";
-import { footerFor, type GarmentPaperContext, letterheadFor, ticketPaperFor } from "#ui/papers/context.ts";
+import { footerFor, type GarmentPaperContext, letterheadFor, workTicketPaperFor } from "#ui/papers/context.ts";
 import { attributeRows, clothTicketRows, lineTotalText, type PrintedGarment } from "#ui/papers/receipt-lines.ts";
 import { type MoneyStyle, type PrintedTotals, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";
 
-export type Ticket = PrintDocumentOf<"designer_ticket">;
+export type WorkTicket = PrintDocumentOf<"designer_ticket">;
 
 interface TicketMoney {
   readonly orderTotals?: MoneyStyle;
@@ -26,23 +26,23 @@ const TICKET_MONEY: Readonly<Record<BusinessLine, TicketMoney>> = {
   cleaning: {},
 };
 
-/** What a ticket says of the order, or of the draft, that its garment belongs to. */
-interface TicketOrder {
+/** What a work ticket says of the order, or of the draft, that its garment belongs to. */
+interface OrderFacts {
   readonly businessLine: BusinessLine;
-  readonly heading: Omit<Ticket["heading"], "storeName" | "brandName" | "logoDataUrl" | "rush">;
+  readonly heading: Omit<WorkTicket["heading"], "storeName" | "brandName" | "logoDataUrl" | "rush">;
   readonly totals: PrintedTotals;
 }
 
-export function artisanTicket(
+export function workTicketFor(
   garment: PrintedGarment & Pick<OrderDetail, "pricingTier" | "notes">,
-  { businessLine, heading, totals }: TicketOrder,
+  { businessLine, heading, totals }: OrderFacts,
   context: GarmentPaperContext,
-): Ticket {
+): WorkTicket {
   if (!Object.hasOwn(TICKET_MONEY, businessLine)) throw new Error(`No ticket price rule exists for ${businessLine}.`);
   const { orderTotals, garmentPrice } = TICKET_MONEY[businessLine];
   return {
     kind: "designer_ticket",
-    paper: ticketPaperFor(context, businessLine),
+    paper: workTicketPaperFor(context, businessLine),
     businessLine,
     heading: {
       ...letterheadFor(context),
@@ -59,7 +59,7 @@ export function artisanTicket(
 }
 
 /** A sheet for each piece. Throws for more than a job holds: copying a million sheets would freeze the till. */
-export function ticketCopies(ticket: Ticket, quantity: number): Ticket[] {
+export function ticketCopies(ticket: WorkTicket, quantity: number): WorkTicket[] {
   const length = Number.isFinite(quantity) ? Math.max(1, Math.trunc(quantity)) : 1;
   if (length > MAX_DOCUMENTS) throw appError("VALIDATION_FAILED", `${length} tickets are too many for one job.`);
   return Array.from({ length }, () => ticket);

@@ -2,17 +2,17 @@ import { Fragment } from "react";
 import type { DescriptionRow, ReceiptTotals } from "#bridge/print-job.ts";
 import { Notes, RunOnRow } from "#print/layouts/PagePieces.tsx";
 import type { PartProps } from "#print/layouts/props.ts";
-import { isMeasured } from "#print/layouts/ticket-rules.ts";
+import { isMeasured } from "#print/layouts/work-ticket-rules.ts";
 import { Amount, BidiRow, BidiValue } from "#print/primitives/Bidi.tsx";
 import type { PrintDirection, PrintStrings } from "#shared/printing/print-strings.ts";
 
-interface TicketRowsProps extends PartProps<"designer_ticket"> {
+interface WorkTicketRowsProps extends PartProps<"designer_ticket"> {
   /** How a measured row is drawn: across the table under a heading, or beside its label with wide or narrow cells. */
   readonly grids: "block" | "row" | "compact";
 }
 
-/** The body of an artisan ticket's two-column table: what was chosen, the money, the note. */
-export function TicketRows({ document, t, direction, grids }: TicketRowsProps) {
+/** The body of a work ticket's two-column table: what was chosen, the money, the note. */
+export function WorkTicketRows({ document, t, direction, grids }: WorkTicketRowsProps) {
   const { rows, orderTotals, garmentPrice, notes } = document;
   return (
     <>
@@ -116,7 +116,7 @@ function TicketMoney({ totals, garmentPrice, t }: TicketMoneyProps) {
   const Pair = isGrid ? Fragment : "span";
   return (
     <tr>
-      <td className="ticket-money" colSpan={2}>
+      <td className="work-ticket-money" colSpan={2}>
         <div className={isGrid ? "money-grid" : "money-flow"}>
           {figures
             .filter(([, value]) => value !== undefined)

@@ -14,12 +14,12 @@ const ARRANGEMENTS: Readonly<Record<Line, Arrangement>> = {
   cleaning: { refusal: "A dry-cleaning ticket has no artisan ticket; its pieces carry piece tags." },
 };
 
-export function ticketArrangementOf(line: Line): Arrangement {
+export function arrangementOf(line: Line): Arrangement {
   if (!Object.hasOwn(ARRANGEMENTS, line)) throw new Error(`No artisan ticket layout exists for ${line}.`);
   return ARRANGEMENTS[line];
 }
 
-export const ticketRendersFoot = (line: Line): boolean => ticketArrangementOf(line) === "sheet";
+export const ticketRendersFoot = (line: Line): boolean => arrangementOf(line) === "sheet";
 
 /** The pattern line's grids are a few short figures, which fit beside their label. */
 export function ticketGridsAsRows(line: Line): boolean {
