@@ -14,7 +14,7 @@ import { customerPaperStrings } from "#ui/papers/wording.ts";
 export type OrderGarment = PrintedGarment &
   Pick<OrderDetail, "id" | "detailNumber" | "pricingTier" | "trialDate" | "notes">;
 
-/** In ticket order, and cancelled wherever the totals count them as cancelled. */
+/** By number, and cancelled wherever the totals count them as cancelled. */
 export const garmentsToPrint = ({ view }: BillContext): OrderGarment[] =>
   garmentsAsCounted(view.order, view.garments).map((garment) => {
     const { id, detailNumber, pricingTier, trialDate, notes, goodsLine, cloth, appliedAttributes: applied } = garment;

@@ -1,7 +1,7 @@
 import {
   type GarmentContribution,
   garmentContributionOf,
-  ticketLinesOf,
+  orderLinesOf,
 } from "#shared/business/orders/order-figures.ts";
 import { type ReceiptTaxFigures, receiptTaxFigures, type ReceiptTaxLine } from "#shared/business/tax/receipt-tax.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -28,7 +28,7 @@ export function orderTaxOf(
   if (!pricing) return undefined;
   const rateOf = ({ taxPricing, taxRatePercent = 0 }: GarmentContribution) =>
     taxPricing === pricing ? taxRatePercent : 0;
-  const lines = ticketLinesOf(garments).map(({ garment, gross, net }) => ({
+  const lines = orderLinesOf(garments).map(({ garment, gross, net }) => ({
     gross,
     net,
     ratePercent: rateOf(garment),

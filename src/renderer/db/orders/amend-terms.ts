@@ -6,7 +6,7 @@ import {
   termsOf,
 } from "#shared/business/orders/amendments.ts";
 import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
-import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
+import { sortedByNumber } from "#shared/business/orders/order-rules.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -69,7 +69,7 @@ function refuseDiscount(discount: number, order: Order, garments: readonly Order
 }
 
 function refusePromise(day: string, garments: readonly OrderDetail[]): void {
-  const late = garmentWithTrialAfter(inTicketOrder(garments), day);
+  const late = garmentWithTrialAfter(sortedByNumber(garments), day);
   if (!late) return;
   refuse(
     "promisedDeliveryDate",

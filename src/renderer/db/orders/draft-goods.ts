@@ -35,7 +35,7 @@ export async function addGoodsItems(
   let added: readonly AddedGoods[] = [];
   await patchDraft(database, draftId, (draft) => {
     const garments = [...draft.garments];
-    added = items.map((item) => putOnTicket(garments, item));
+    added = items.map((item) => putOnDraft(garments, item));
     return { ...draft, garments };
   });
   return added;
@@ -56,7 +56,7 @@ export const setGoodsOverride = (
   override: StockOverride | undefined,
 ): Promise<void> => updateGarment(database, draftId, lineId, (line) => withGoods(line, { override }));
 
-function putOnTicket(lines: DraftGarment[], { variantId, quantity }: GoodsItem): AddedGoods {
+function putOnDraft(lines: DraftGarment[], { variantId, quantity }: GoodsItem): AddedGoods {
   const at = lines.findIndex(({ goods }) => goods?.variantId === variantId);
   const known = lines[at];
   if (known?.goods) {

@@ -1,5 +1,5 @@
 import { combineLatest, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
-import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
+import { sortedByNumber } from "#shared/business/orders/order-rules.ts";
 import { type OrderTotals, orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -12,7 +12,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** A committed order with everything booked under it. */
 export interface OrderView {
   readonly order: Order;
-  /** In ticket order, the cancelled ones included. */
+  /** By number, the cancelled ones included. */
   readonly garments: readonly OrderDetail[];
   /** The oldest first, the voided ones included. */
   readonly payments: readonly Payment[];
@@ -53,7 +53,7 @@ export function viewsOfOrders$(
     database.payments.find({ selector: { brandId, orderId }, index: ["brandId", "orderId", "paidAt"] }).$,
   ]).pipe(
     map(([garments, payments]) => {
-      const garmentsByOrder = groupBy(inTicketOrder(garments), (garment) => garment.orderId);
+      const garmentsByOrder = groupBy(sortedByNumber(garments), (garment) => garment.orderId);
       const paymentsByOrder = groupBy(payments, (payment) => payment.orderId);
       return orders.map((order) =>
         viewOf(order, garmentsByOrder.get(order.id) ?? [], paymentsByOrder.get(order.id) ?? [], currencyCode),
@@ -81,10 +81,10 @@ export const lacksPayments = ({ order, totals }: OrderView): boolean =>
   ORDER_PAYMENT_STATUSES.indexOf(order.paymentStatus) > ORDER_PAYMENT_STATUSES.indexOf(totals.computedPaymentStatus);
 
 export const garmentsOf$ = (database: TillDatabase, order: Pick<Order, "id">): Observable<readonly OrderDetail[]> =>
-  garmentsOf(database, order).$.pipe(map(inTicketOrder));
+  garmentsOf(database, order).$.pipe(map(sortedByNumber));
 
 export const readGarments = async (database: TillDatabase, order: Pick<Order, "id">): Promise<readonly OrderDetail[]> =>
-  inTicketOrder(await garmentsOf(database, order).exec());
+  sortedByNumber(await garmentsOf(database, order).exec());
 
 export const paymentsOf = (database: TillDatabase, order: Pick<Order, "id" | "brandId">) =>
   database.payments.find({

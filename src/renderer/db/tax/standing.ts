@@ -14,7 +14,7 @@ export async function readFbrStanding(database: TillDatabase, brandId: string, s
   return brand ? resolveFbrStanding(brand, store) : UNREGISTERED_STANDING;
 }
 
-/** The tax that is copied onto every garment of a ticket; `undefined` when the ticket carries none of its own. */
+/** The tax that is copied onto every garment of an order; `undefined` when the order carries none of its own. */
 export async function readTicketTaxSnapshot(
   database: TillDatabase,
   brandId: string,

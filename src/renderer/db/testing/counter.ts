@@ -17,7 +17,7 @@ export type TestCounter = Awaited<ReturnType<typeof openTestCounter>>;
 /** A garment of the men's line with its one required answer: it costs 1000, or 1500 in a rush. */
 export const SHIRT = [{ fieldId: "cut", selectedOptions: [{ optionId: "shirt", quantity: 1 }] }];
 
-/** A test till that can take orders: it keeps stock, puts cloth on tickets and has a form for the men's line. */
+/** A test till that can take orders: it keeps stock, puts cloth on orders and has a form for the men's line. */
 export async function openTestCounter() {
   const host = standInForHost(issueNumbers());
   const { database, context } = await openTestTill();

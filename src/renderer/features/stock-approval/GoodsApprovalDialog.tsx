@@ -26,7 +26,7 @@ interface LineToApprove {
   readonly variantLabel?: string | undefined;
   readonly unit: ProductUnit;
   readonly onHand?: number | null | undefined;
-  /** The quantity of this variant on the whole ticket, which the approval will cover. */
+  /** The quantity of this variant on the whole order, which the approval will cover. */
   readonly onTicket: number;
 }
 

@@ -1,5 +1,5 @@
-import { garmentContributionOf, keptQuantityOf, ticketLinesOf } from "#shared/business/orders/order-figures.ts";
-import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
+import { garmentContributionOf, keptQuantityOf, orderLinesOf } from "#shared/business/orders/order-figures.ts";
+import { sortedByNumber } from "#shared/business/orders/order-rules.ts";
 import {
   type LineTaxRule,
   lineTaxRule,
@@ -44,8 +44,8 @@ export interface TaxedOrder {
  */
 export function orderFiscalLines(order: TaxedOrder & { readonly currencyCode: CurrencyCode }): OrderFiscalLine[] {
   const { currencyCode } = order;
-  const garments = inTicketOrder(order.garments).map((stored) => ({ ...garmentContributionOf(stored), stored }));
-  const { lines } = ticketTaxOnTop(ticketLinesOf(garments), order.orderDiscount?.amount);
+  const garments = sortedByNumber(order.garments).map((stored) => ({ ...garmentContributionOf(stored), stored }));
+  const { lines } = ticketTaxOnTop(orderLinesOf(garments), order.orderDiscount?.amount);
   return lines.map(({ garment, isCloth, ratePercent = 0, base, tax }) => ({
     ...itemOf(order, garment.stored, isCloth),
     value: money(base + tax, currencyCode),
@@ -59,7 +59,7 @@ export interface SoldLine {
   readonly cloth?: Pick<OrderCloth, "kind"> | undefined;
 }
 
-/** False when all of the ticket is owed to other authorities: no payment for it is declared, or charged the POS fee. */
+/** False when all of the order is owed to other authorities: no payment for it is declared, or charged the POS fee. */
 export function hasFbrLine(tax: TaxSettings, businessLine: BusinessLine, lines: readonly SoldLine[]): boolean {
   const goodsAreDeclared = onFbrInvoice(lineTaxRule(tax, "retail").authority);
   return lines.some(({ goodsLine, cloth }) => {

@@ -110,7 +110,7 @@ export const calculateClothTotal = (line: ClothLine): number =>
   Math.max(0, calculateClothGross(line) - (line.cloth?.discount?.amount ?? 0));
 
 /** A garment or its stock cloth, in minor units before and after its own discount. */
-interface TicketLine<Garment> {
+interface OrderLine<Garment> {
   readonly garment: Garment;
   readonly isCloth: boolean;
   readonly gross: number;
@@ -120,9 +120,7 @@ interface TicketLine<Garment> {
 }
 
 /** Each garment followed by its stock cloth: the lines over which totals, receipts and declarations spread a discount. */
-export const ticketLinesOf = <Garment extends GarmentContribution>(
-  garments: readonly Garment[],
-): TicketLine<Garment>[] =>
+export const orderLinesOf = <Garment extends GarmentContribution>(garments: readonly Garment[]): OrderLine<Garment>[] =>
   garments.flatMap((garment) => {
     const common = { garment, ratePercent: garment.taxPricing === "on_top" ? garment.taxRatePercent : undefined };
     const own = { ...common, isCloth: false, gross: calculateLineGross(garment), net: calculateLineTotal(garment) };

@@ -1,11 +1,11 @@
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 
-/** A sorted copy, in the order of the ticket. */
-export const inTicketOrder = <T extends Pick<OrderDetail, "detailNumber">>(garments: readonly T[]): T[] =>
+/** A sorted copy. */
+export const sortedByNumber = <T extends Pick<OrderDetail, "detailNumber">>(garments: readonly T[]): T[] =>
   garments.toSorted((a, b) => a.detailNumber - b.detailNumber);
 
-interface TicketPiece {
+interface OrderPiece {
   /** From 1, across the whole order. */
   readonly index: number;
   readonly orderDetailId: string;
@@ -15,8 +15,8 @@ interface TicketPiece {
 /** One piece for each copy of each live garment: each gets a tag. */
 export function ticketPieces(
   garments: readonly Pick<OrderDetail, "id" | "detailNumber" | "quantity" | "cancelledAt">[],
-): readonly TicketPiece[] {
-  return inTicketOrder(garments.filter(({ cancelledAt }) => !cancelledAt))
+): readonly OrderPiece[] {
+  return sortedByNumber(garments.filter(({ cancelledAt }) => !cancelledAt))
     .flatMap((garment) => Array.from({ length: copiesOf(garment.quantity) }, () => garment))
     .map(({ id, detailNumber }, position) => ({ index: position + 1, orderDetailId: id, detailNumber }));
 }

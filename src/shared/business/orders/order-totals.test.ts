@@ -1,7 +1,7 @@
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
-import { garmentContributionOf, ticketLinesOf } from "#shared/business/orders/order-figures.ts";
+import { garmentContributionOf, orderLinesOf } from "#shared/business/orders/order-figures.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
 import { receiptTaxFigures } from "#shared/business/tax/receipt-tax.ts";
@@ -189,7 +189,7 @@ describe("of any order", () => {
         expect(Object.values(figures).filter((figure) => !Number.isSafeInteger(figure) || figure < 0)).toEqual([]);
         expect(figures.gross - figures.discount).toBe(figures.total);
 
-        const lines = ticketLinesOf(garments.map(garmentContributionOf)).map((line) => ({
+        const lines = orderLinesOf(garments.map(garmentContributionOf)).map((line) => ({
           ...line,
           ratePercent: line.ratePercent ?? 0,
         }));

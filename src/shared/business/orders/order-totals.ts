@@ -2,9 +2,9 @@ import {
   type GarmentContribution,
   garmentContributionOf,
   type PricedGarment,
-  ticketLinesOf,
+  orderLinesOf,
 } from "#shared/business/orders/order-figures.ts";
-import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
+import { sortedByNumber } from "#shared/business/orders/order-rules.ts";
 import {
   calculateBalanceDue,
   calculateCashRounding,
@@ -64,7 +64,7 @@ export const orderTotals = (
   });
 
 /**
- * Returns the garments to show and to compute figures from: in ticket order, and all cancelled if the order is a
+ * Returns the garments to show and to compute figures from: by number, and all cancelled if the order is a
  * cancelled sale of goods, whose stored lines stay `delivered`. Never store the result.
  */
 export function garmentsAsCounted<Garment extends Pick<OrderDetail, "detailNumber" | "status">>(
@@ -72,18 +72,18 @@ export function garmentsAsCounted<Garment extends Pick<OrderDetail, "detailNumbe
   garments: readonly Garment[],
 ): Garment[] {
   const isCancelledSale = Boolean(order.cancelledAt) && !isProductionLine(order.businessLine);
-  return inTicketOrder(garments).map((garment) => (isCancelledSale ? { ...garment, status: "cancelled" } : garment));
+  return sortedByNumber(garments).map((garment) => (isCancelledSale ? { ...garment, status: "cancelled" } : garment));
 }
 
 export function deriveOrderTotals(order: {
   readonly currencyCode: CurrencyCode;
-  /** In ticket order. */
+  /** By number. */
   readonly garments: readonly GarmentContribution[];
   readonly payments: readonly PaymentContribution[];
   readonly orderDiscount?: number | undefined;
 }): OrderTotals {
   const { currencyCode, garments, payments, orderDiscount } = order;
-  const { lines, tax } = ticketTaxOnTop(ticketLinesOf(garments), orderDiscount);
+  const { lines, tax } = ticketTaxOnTop(orderLinesOf(garments), orderDiscount);
   const listValue = sumOf(lines.map(({ gross }) => gross));
   const discounted = sumOf(lines.map(({ base }) => base));
   const total = discounted + tax;

@@ -19,7 +19,7 @@ export type CountedPayment = Pick<
 >;
 
 /**
- * Always use this to convert a payment: without its rounding and its refund link, a settled ticket would show as owing.
+ * Always use this to convert a payment: without its rounding and its refund link, a settled order would show as owing.
  */
 export function paymentContributionOf(payment: CountedPayment): PaymentContribution {
   const { id, type, amount, cancelledAt, refundsPaymentId, cashRounding } = payment;

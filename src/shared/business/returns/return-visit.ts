@@ -98,7 +98,7 @@ export const previewReturnVisit = (
 /** Computes the money of a return or exchange from the order's totals before and after it. */
 export function deriveReturnVisit(
   visit: Visit & {
-    /** In ticket order. */
+    /** By number. */
     readonly garments: readonly ReturnGarment[];
     readonly orderDiscount?: number | undefined;
     readonly payments: readonly PaymentContribution[];

@@ -3,7 +3,7 @@ import {
   type GarmentContribution,
   garmentContributionOf,
 } from "#shared/business/orders/order-figures.ts";
-import { inTicketOrder } from "#shared/business/orders/order-rules.ts";
+import { sortedByNumber } from "#shared/business/orders/order-rules.ts";
 import { deriveOrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { ReturnRecord } from "#shared/business/returns/return-record.ts";
 import { splitLineTax, type TaxSplit, taxSplitOf } from "#shared/business/tax/tax-arithmetic.ts";
@@ -48,7 +48,7 @@ function linesBefore(record: ReturnRecord, garments: readonly OrderDetail[]): Ma
   const undoneIds = new Set(undone.map(({ id }) => id));
   const exchangePieces = new Set(undone.map(({ exchangeForOrderDetailId }) => exchangeForOrderDetailId));
   return new Map(
-    inTicketOrder(garments)
+    sortedByNumber(garments)
       .filter(({ id }) => !exchangePieces.has(id))
       .map((garment) => [
         garment.id,

@@ -40,7 +40,7 @@ export function quantityOnTicketExcept(garments: readonly DraftLine[], variantId
   return sumStockQuantities(stockLinesOf(others, variantId).map(({ quantity }) => quantity));
 }
 
-/** An approval is stored on one line but applies to the variant on the whole ticket. The largest quantity wins. */
+/** An approval is stored on one line but applies to the variant on the whole order. The largest quantity wins. */
 export function ticketOverrideFor(garments: readonly DraftLine[], variantId: string): StockOverride | undefined {
   const approvals = stockLinesOf(garments, variantId).flatMap(({ override }) => override ?? []);
   return lineOverrideOf(approvals.toSorted((a, b) => b.quantity - a.quantity)[0]);

@@ -60,7 +60,7 @@ export interface Sale extends SaleSource {
   readonly quantity: number;
   /** `null` for a variant that is not tracked. */
   readonly onHand: number | null;
-  /** The quantity of the same variant on the ticket's other lines. */
+  /** The quantity of the same variant on the order's other lines. */
   readonly alreadyOnTicket: number;
   readonly override?: StockOverride | undefined;
   readonly currencyCode: CurrencyCode;

@@ -47,12 +47,12 @@ export interface StockLine {
   readonly unit: ProductUnit;
   readonly precision: number;
   readonly quantity: number;
-  /** The quantity of this variant on the whole ticket. */
+  /** The quantity of this variant on the whole order. */
   readonly onTicket: number;
   readonly tracked: boolean;
   /** `null` when untracked, `undefined` while it is being read. */
   readonly onHand?: number | null | undefined;
-  /** What the branch would hold after this ticket, possibly less than 0. */
+  /** What the branch would hold after this order, possibly less than 0. */
   readonly after?: number | undefined;
   readonly unitPrice?: Money;
   readonly compareAtPrice?: Money;
@@ -61,7 +61,7 @@ export interface StockLine {
   readonly discount: number;
   readonly amount: number;
   readonly state: StockLineState;
-  /** The ticket's approval for this variant, needed or not. */
+  /** The order's approval for this variant, needed or not. */
   readonly approval?: StockOverride | undefined;
   readonly issues: readonly StockIssue[];
   /** What the order stores: one of these, or none while the product is unknown. */
@@ -84,7 +84,7 @@ export interface StockItem {
   readonly orderDetailId: string;
   /** The draft's goods or cloth. */
   readonly drawn: Partial<DraftCloth>;
-  /** The quantity of the same variant on the ticket's other lines. */
+  /** The quantity of the same variant on the order's other lines. */
   readonly alreadyOnTicket?: number;
   readonly override?: StockOverride | undefined;
   /** In an amendment: how much of this variant the garment already holds, and gives back. */
@@ -97,7 +97,7 @@ export const lineNeedsApproval = ({ state }: Pick<StockLine, "state">): boolean 
 export const lineStopsOrder = (line: Pick<StockLine, "state">): boolean =>
   lineNeedsApproval(line) || line.state === "unavailable";
 
-/** `gate` is why the ticket may carry no such line at all. */
+/** `gate` is why the order may carry no such line at all. */
 export function checkStock(item: StockItem, gate: StockIssueCode | undefined, sources: StockSources): StockLine {
   const { orderDetailId, drawn, alreadyOnTicket = 0, override, puttingBack = 0 } = item;
   const { kind, variantId, quantity, saleMovementId, saleCancelMovementId, discountAmount = 0 } = drawn;

@@ -76,19 +76,19 @@ function onTopReceiptTaxFigures(
   currencyCode: CurrencyCode,
   orderDiscount: number | undefined,
 ): Omit<ReceiptTaxFigures, "list"> {
-  const ticket = ticketTaxOnTop(lines, orderDiscount);
-  const byRate = ticket.byRate.map(({ ratePercent, base, tax }) => ({
+  const taxed = ticketTaxOnTop(lines, orderDiscount);
+  const byRate = taxed.byRate.map(({ ratePercent, base, tax }) => ({
     ratePercent,
     base: money(base, currencyCode),
     tax: money(tax, currencyCode),
   }));
   return {
     discounted: {
-      lines: ticket.lines.map(({ base, tax }) => taxSplitOf(base, tax, currencyCode)),
-      ...taxSplitOf(sumOf(ticket.lines.map(({ base }) => base)), ticket.tax, currencyCode),
+      lines: taxed.lines.map(({ base, tax }) => taxSplitOf(base, tax, currencyCode)),
+      ...taxSplitOf(sumOf(taxed.lines.map(({ base }) => base)), taxed.tax, currencyCode),
     },
-    onTop: money(ticket.tax, currencyCode),
-    orderDiscountMoved: ticket.lines.some(({ base, net }) => base !== net),
+    onTop: money(taxed.tax, currencyCode),
+    orderDiscountMoved: taxed.lines.some(({ base, net }) => base !== net),
     ...(taxPaperKind(currencyCode) === "by_rate" && { byRate }),
   };
 }

@@ -72,16 +72,16 @@ function trimmedBuyer(buyer: BusinessBuyer): BusinessBuyer {
   return { name: buyer.name.trim(), ...(ntn && { ntn }), ...(strn && { strn }) };
 }
 
-interface Ticket {
+interface TaxedSale {
   readonly brand: Pick<Brand, "countryCode" | "salesTaxableLines">;
   readonly store?: Pick<Store, "salesTaxRatePercent"> | undefined;
   readonly businessLine: BusinessLine;
 }
 
-export function ticketTaxSnapshot(ticket: Ticket & { readonly standing: TaxStanding }): TicketTaxSnapshot | undefined {
-  const salesTax = salesTaxFor(ticket);
+export function ticketTaxSnapshot(sale: TaxedSale & { readonly standing: TaxStanding }): TicketTaxSnapshot | undefined {
+  const salesTax = salesTaxFor(sale);
   return (
-    garmentTaxSnapshot(ticket.standing, ticket.businessLine) ??
+    garmentTaxSnapshot(sale.standing, sale.businessLine) ??
     (salesTax && { taxRatePercent: salesTax.ratePercent, taxPricing: salesTax.pricing })
   );
 }
@@ -96,7 +96,7 @@ export function salesTaxFor({
   brand,
   store,
   businessLine,
-}: Ticket): { readonly ratePercent: number; readonly pricing: "on_top" } | undefined {
+}: TaxedSale): { readonly ratePercent: number; readonly pricing: "on_top" } | undefined {
   const ratePercent = store?.salesTaxRatePercent ?? 0;
   const taxable = COUNTRY_FEATURES[brand.countryCode].salesTaxOnTop && brand.salesTaxableLines?.includes(businessLine);
   return taxable && Number.isFinite(ratePercent) && ratePercent > 0 ? { ratePercent, pricing: "on_top" } : undefined;

@@ -51,7 +51,7 @@ export function splitTaxLines(
 
 /**
  * Returns each line's share of an order discount, which is capped at the lines' total. A leftover unit goes to the
- * first of equal lines, so every caller must pass the lines in the order of `ticketLinesOf`.
+ * first of equal lines, so every caller must pass the lines in the order of `orderLinesOf`.
  */
 const spreadOrderDiscount = (nets: readonly number[], orderDiscount = 0): number[] =>
   splitByWeight(Math.max(0, Math.min(orderDiscount, sumOf(nets))), nets);
@@ -81,7 +81,7 @@ interface TaxedBase {
 }
 
 /** In minor units. */
-interface TicketTax<Line> {
+interface OrderTax<Line> {
   readonly lines: readonly (Line & TaxedBase)[];
   readonly tax: number;
   /** Rates above 0, the lowest first. */
@@ -89,7 +89,7 @@ interface TicketTax<Line> {
 }
 
 /** Spreads the order discount over all lines, then adds tax to those that have a rate. */
-export function ticketTaxOnTop<Line extends NetLine>(lines: readonly Line[], orderDiscount?: number): TicketTax<Line> {
+export function ticketTaxOnTop<Line extends NetLine>(lines: readonly Line[], orderDiscount?: number): OrderTax<Line> {
   const shares = spreadOrderDiscount(
     lines.map(({ net }) => net),
     orderDiscount,
