@@ -8,11 +8,15 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import { GoodsDialog } from "#ui/features/goods/GoodsDialog.tsx";
+import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { ApproverFields, useApproverForm } from "#ui/screens/returns/Approver.tsx";
-import type { Approver, Cart } from "#ui/screens/returns/useReturnCart.ts";
+import type { Cart } from "#ui/screens/returns/useReturnCart.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { pieceLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** Asks why goods are taken after their window, and who allows it. */
@@ -34,8 +38,8 @@ export function LatePanel({ cart }: { readonly cart: Cart }) {
           <Input
             placeholder={t.retOverridePh}
             maxLength={MAX_STOCK_NOTE_LENGTH}
-            value={cart.override.reason}
-            onValueChange={cart.setOverrideReason}
+            value={cart.lateReason}
+            onValueChange={cart.setLateReason}
           />
         </Field>
         <LateApproval cart={cart} />
@@ -48,8 +52,7 @@ function LateApproval({ cart }: { readonly cart: Cart }) {
   const t = useStrings();
   const hintId = useId();
   const [isAsking, setAsking] = useState(false);
-  const { approver } = cart.override;
-  const reason = cart.override.reason.trim();
+  const { lateApprover } = cart;
   if (cart.mayTakeLate) {
     return (
       <p className="flex items-center gap-near">
@@ -58,14 +61,14 @@ function LateApproval({ cart }: { readonly cart: Cart }) {
       </p>
     );
   }
-  if (approver) return <Badge variant="success">{fill(t.retLateApprovedBy, approver)}</Badge>;
+  if (lateApprover) return <Badge variant="success">{fill(t.retLateApprovedBy, lateApprover)}</Badge>;
   return (
     <div className="flex items-center gap-field">
       <Button
         variant="outline"
         size="sm"
         aria-describedby={hintId}
-        disabled={!reason || cart.confirmation !== undefined}
+        disabled={!cart.lateReason.trim() || cart.confirmation !== undefined}
         onClick={() => setAsking(true)}
       >
         <Lock />
@@ -74,27 +77,20 @@ function LateApproval({ cart }: { readonly cart: Cart }) {
       <p id={hintId} className="text-xs text-muted-foreground">
         {t.retLateAskHint}
       </p>
-      {isAsking && (
-        <LateApprovalDialog reason={reason} onApproved={cart.setLateApprover} onClose={() => setAsking(false)} />
-      )}
+      {isAsking && <LateApprovalDialog cart={cart} onClose={() => setAsking(false)} />}
     </div>
   );
 }
 
-interface LateApprovalDialogProps {
-  readonly reason: string;
-  readonly onApproved: (approver: Approver) => void;
-  readonly onClose: () => void;
-}
-
-function LateApprovalDialog({ reason, onApproved, onClose }: LateApprovalDialogProps) {
+function LateApprovalDialog({ cart, onClose }: { readonly cart: Cart; readonly onClose: () => void }) {
   const t = useStrings();
+  const { lateTerms } = cart;
   const form = useApproverForm("inventory.return_late", { cannot: t.retLateCannot, credentials: t.retLateCredentials });
 
   async function approve() {
     const approver = await form.verify();
     if (!approver) return;
-    onApproved(approver);
+    cart.approveLate(approver, lateTerms);
     onClose();
   }
 
@@ -119,7 +115,19 @@ function LateApprovalDialog({ reason, onApproved, onClose }: LateApprovalDialogP
         </>
       }
     >
-      <p className="wrap-anywhere">{fillNodes(t.retLateReasonIs, { r: <bdi className="font-title">{reason}</bdi> })}</p>
+      <Rows>
+        {lateTerms.goods.map(({ line, quantity }) => (
+          <Row
+            key={line.orderDetailId}
+            label={<bdi>{pieceLabel(line)}</bdi>}
+            value={<QuantityText quantity={quantity} unit={line.unit} />}
+          />
+        ))}
+        <Row strong label={t.retKickerRefund} value={<MoneyText money={lateTerms.refund} />} />
+      </Rows>
+      <p className="wrap-anywhere">
+        {fillNodes(t.retLateReasonIs, { r: <bdi className="font-title">{cart.lateReason.trim()}</bdi> })}
+      </p>
       <ApproverFields form={form} usernameLabel={t.retLateUsername} disabled={form.isChecking} />
     </GoodsDialog>
   );

@@ -1,6 +1,7 @@
 import { act } from "react";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { SessionInfo } from "#bridge/contract.ts";
+import { DEFAULT_INVENTORY_SETTINGS } from "#shared/business/stock/inventory-settings.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
@@ -13,6 +14,7 @@ import { issueNumbers, MARYAM } from "#ui/db/testing/till.ts";
 import { ReturnsScreen } from "#ui/screens/returns/ReturnsScreen.tsx";
 import { barcodeOf, openSale, toman } from "#ui/screens/returns/testing.ts";
 import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import type { SessionValue } from "#ui/session/session-value.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
@@ -33,7 +35,8 @@ const shows = (text: string) => until(() => document.body.textContent.includes(t
 const buttons = (name: string) =>
   [...document.querySelectorAll("button")].filter(({ textContent }) => textContent.includes(name));
 const boxes = () => [...document.querySelectorAll("input")];
-const box = (label: string) => until(() => boxes().find((one) => one.getAttribute("aria-label")?.includes(label)));
+const nameOf = (input: HTMLInputElement) => input.getAttribute("aria-label") ?? input.closest("label")?.textContent;
+const box = (label: string) => until(() => boxes().find((one) => nameOf(one)?.includes(label)));
 
 async function press(name: string) {
   const button = await until(() => buttons(name).findLast(({ disabled }) => !disabled));
@@ -69,6 +72,7 @@ async function openScreen(...answers: readonly object[]) {
     "returns:create": (body) => (returns.push(createReturnSchema.parse(body)), answer()),
     "unlinked-refunds:create": (body) => (refunds.push(createUnlinkedRefundSchema.parse(body)), answer()),
     "print:document": print,
+    "auth:verify-approver": ({ password }) => ({ ok: password === "right" }),
     "returns:goods-sales": () => {
       const sold = { soldAt: sale.order.createdAt, quantity: 1, keptQuantity: 1, unitPrice: toman(200) };
       return {
@@ -78,17 +82,19 @@ async function openScreen(...answers: readonly object[]) {
   });
   const { brandId, storeId } = sale.branch;
   const connection = { state: "online" } as ReplicationStatus["connection"];
+  const signedIn = { session: { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionInfo };
   const rendered = renderScreen(<ReturnsScreen />, {
     database: sale.database,
     terminal: { brandId, storeId, deviceId: "T1" },
-    session: { session: { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionInfo },
+    session: signedIn,
     status: { connection, ready: new Set(["orders", "order_details", "payments"]) },
   });
   leave = rendered.remove;
   const find = async (term: string) => enter(await box(t.retScanLabel), term);
+  const signIn = (session: Partial<SessionValue>) => rendered.change({ session: { ...signedIn, ...session } });
   /** The collections that the till has pulled since its start. */
   const pulled = (...ready: CollectionName[]) => rendered.change({ status: { connection, ready: new Set(ready) } });
-  return { ...sale, returns, refunds, print, find, pulled };
+  return { ...sale, returns, refunds, print, find, signIn, pulled };
 }
 
 async function openCart(...answers: readonly object[]) {
@@ -205,6 +211,46 @@ test("a return cannot be recorded without its note, or before this till and head
       ],
     },
   ]);
+});
+
+test("a manager's approval of a late return covers the goods and money shown, and no more", async () => {
+  const { database, branch, returns, signIn, find } = await openScreen();
+  const { brandId, storeId } = branch;
+  const manager = { id: "reza", name: "Reza", username: "reza", role: "store_manager", active: true } as const;
+  await act(async () => {
+    await database.users.insert(documentFor("users", { ...manager, brandId, storeIds: [storeId], deletedAt: "" }));
+    const credential = { id: "credential", userId: manager.id, brandId, deletedAt: "" };
+    await database.user_credentials.insert(documentFor("user_credentials", credential));
+    await database.brands.modify(brandId, (one) => ({
+      ...one,
+      inventorySettings: { ...DEFAULT_INVENTORY_SETTINGS, returnWindowDays: 0 },
+    }));
+  });
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 3 * 86_400_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  signIn({ can: (capability) => capability !== "inventory.return_late" });
+  await find("T1-7");
+
+  const approve = async (...terms: string[]) => {
+    await press(t.retLateAsk);
+    for (const term of terms) {
+      await until(() => document.querySelector("[role=dialog]")?.textContent.includes(term));
+    }
+    typeInto(await box(t.retLateUsername), "reza");
+    typeInto(await box(t.urPassword), "right");
+    await press(t.retLateApprove);
+    await shows(fill(t.retLateApprovedBy, manager));
+  };
+  await scan("shirt");
+  await press(t.retReasonTooBig);
+  typeInto(await box(t.retOverrideLabel), "was away");
+  await approve("shirt1", "200");
+  await scan("shirt");
+  await finishStopped(t.retLateNeedsManager);
+  await approve("shirt2", "400");
+  await record();
+  await shows(t.retRefusedLead);
+  expect(returns).toMatchObject([{ lines: [{ quantity: 2 }], windowOverrideApproverId: "reza" }]);
 });
 
 test("a split is recorded only when it fits, and a reload after a refusal starts over", async () => {

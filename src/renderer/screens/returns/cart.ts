@@ -4,6 +4,7 @@ import type { SaleSource } from "#shared/business/stock/goods-verdicts.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { ReturnDisposition, ReturnReason } from "#shared/constants/stock.ts";
+import type { Money } from "#shared/utils/money.ts";
 import { smallestQuantityStep, sumStockQuantities } from "#shared/utils/quantities.ts";
 import type { BarcodeVerdict } from "#ui/db/catalogue/barcodes.ts";
 import { saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
@@ -44,6 +45,20 @@ export const cartLines = (returnable: readonly ReturnableLine[], picks: Picks): 
     const pick = picks[orderDetailId];
     return pick && pick.quantity > 0 ? { ...pick, orderDetailId } : [];
   });
+
+/** What a manager sees and approves when goods come back late. */
+export interface LateTerms {
+  readonly goods: readonly { readonly line: ReturnableLine; readonly quantity: number }[];
+  /** The money that the whole visit gives back. */
+  readonly refund: Money;
+}
+
+/** The approval ends once more of the goods come back or more money goes out. */
+export const isWithin = (now: LateTerms, approved: LateTerms): boolean =>
+  now.refund.amount <= approved.refund.amount &&
+  now.goods.every(({ line, quantity }) =>
+    approved.goods.some((one) => one.line.orderDetailId === line.orderDetailId && quantity <= one.quantity),
+  );
 
 /** Damaged goods are written off, until the cashier says otherwise. */
 export const reasonChange = (reason: ReturnReason): { reason: ReturnReason; disposition?: ReturnDisposition } =>

@@ -14,7 +14,7 @@ import { buildReturnDto, recomposeExchanges, type ReturnBody, type Visit } from 
 import { anyInOutbox$, outboxIdsOf } from "#ui/db/returns/sales.ts";
 import { sendReturn, unansweredReturnLike, unansweredReturnsOf } from "#ui/db/returns/sending.ts";
 import { useStream } from "#ui/hooks/streams.ts";
-import { cartLines, composeSwaps, needsNote } from "#ui/screens/returns/cart.ts";
+import { cartLines, composeSwaps, isWithin, type LateTerms, needsNote } from "#ui/screens/returns/cart.ts";
 import { type ReturnRefusal, returnRefusal } from "#ui/screens/returns/refusals.ts";
 import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
 import { type CartToast, usePicks } from "#ui/screens/returns/usePicks.ts";
@@ -37,6 +37,11 @@ export interface Approver {
   readonly name: string;
 }
 
+interface LateOverride {
+  readonly reason: string;
+  readonly approval?: { readonly approver: Approver; readonly terms: LateTerms };
+}
+
 export type Cart = ReturnType<typeof useReturnCart>;
 
 /** One visit on one order: what comes back and goes out, its money, what blocks it, and its recording. */
@@ -50,7 +55,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const { order, garments, payments } = view;
 
   const [now] = useState(nowAsDateString);
-  const [override, setOverride] = useState<{ readonly reason: string; readonly approver?: Approver }>({ reason: "" });
+  const [override, setOverride] = useState<LateOverride>({ reason: "" });
   const [confirmation, setConfirmation] = useState<Confirmation>();
   const [toast, setToast] = useState<CartToast>();
   const isUnsent = useStream(anyInOutbox$, outboxIdsOf(view));
@@ -68,7 +73,17 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const breaches = windowBreaches(lines, exchanges, returnable);
   const money = useVisitMoney(preview.settlement, payments, brand);
 
-  const approverId = mayTakeLate ? actor().userId : override.approver?.userId;
+  const lateTerms: LateTerms = {
+    goods: returnable.flatMap((line) => {
+      const late = breaches.find(({ orderDetailId }) => orderDetailId === line.orderDetailId);
+      const quantity = late && lines.find(({ entryId }) => entryId === late.entryId)?.quantity;
+      return quantity ? { line, quantity } : [];
+    }),
+    refund: { amount: money.refund, currencyCode },
+  };
+  const { approval } = override;
+  const lateApprover = approval && isWithin(lateTerms, approval.terms) ? approval.approver : undefined;
+  const approverId = mayTakeLate ? actor().userId : lateApprover?.userId;
   const visit: Visit = {
     orderId: order.id,
     lines: lines.flatMap(({ reason, swap: _swap, ...line }) => (reason ? { ...line, reason } : [])),
@@ -147,7 +162,9 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     preview,
     breaches,
     money,
-    override,
+    lateReason: override.reason,
+    lateTerms,
+    lateApprover,
     mayTakeLate,
     problem,
     blockText: online ? problem : t.retOfflineBanner,
@@ -162,8 +179,8 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     /** Set while head office holds a return of this order whose answer never arrived. */
     finishUnanswered: unfinished && (() => void send(unfinished)),
     /** An approval holds only for the reason that it was given for. */
-    setOverrideReason: (reason: string) => setOverride({ reason }),
-    setLateApprover: (approver: Approver) => setOverride({ ...override, approver }),
+    setLateReason: (reason: string) => setOverride({ reason }),
+    approveLate: (approver: Approver, terms: LateTerms) => setOverride({ ...override, approval: { approver, terms } }),
     askConfirm: (): void => {
       if (canSettle) setConfirmation({ phase: "ask" });
     },

@@ -53,13 +53,37 @@ describe("a sale of two pieces at 1000 with a discount of 500", () => {
 
   test.each([
     ["swapped at the same price", 1500, swapFor(1000), { kind: "even" }],
-    ["swapped for a cheaper one", 1500, swapFor(900), { kind: "refund", amount: 100 }],
+    ["swapped for a cheaper one", 1500, swapFor(900), { kind: "refund", amount: 75 }],
     ["swapped for a dearer one", 1500, swapFor(1200), { kind: "collect", minimum: 200, maximum: 200 }],
     ["the same, beside an older debt", 1000, swapFor(1200), { kind: "collect", minimum: 200, maximum: 700 }],
     ["returned against a debt", 500, [], { kind: "collect", minimum: 0, maximum: 250 }],
   ])("the settlement is right when one piece is %s", (_, paid, exchange, settlement) => {
     expect(visitOf(rows, { discount: 500, paid }, [["g1", 1]], exchange).settlement).toEqual(settlement);
   });
+});
+
+test("an exchange keeps the order discount only for the value that it replaces", () => {
+  const half = { discount: 5000, paid: 5000 };
+  expect(visitOf([piece(1, 10_000)], half, [["g1", 1]], swapFor(5000))).toMatchObject({
+    orderDiscountShare: 2500,
+    settlement: { kind: "refund", amount: 2500 },
+  });
+  // Two cheap pieces together replace a dear one, and one piece replaces two.
+  const two = [...swapFor(6000), ...swapFor(4000)];
+  expect(visitOf([piece(1, 10_000)], half, [["g1", 1]], two).settlement).toEqual({ kind: "even" });
+  const one = [{ goodsLine: goodsLine(10_000, 1), returnEntryIds: ["e0", "e1"] }];
+  const both = [piece(1, 6000), piece(2, 4000)];
+  expect(
+    visitOf(
+      both,
+      half,
+      [
+        ["g1", 1],
+        ["g2", 1],
+      ],
+      one,
+    ).settlement,
+  ).toEqual({ kind: "even" });
 });
 
 test("tax on top is refunded for returned goods, stays on those kept and is charged on the exchange", () => {

@@ -11,7 +11,6 @@ import {
   type PaymentContribution,
   paymentContributionOf,
 } from "#shared/business/payments/payment-figures.ts";
-import { returnWindowKindFor } from "#shared/business/returns/return-window.ts";
 import { precisionOf } from "#shared/business/stock/inventory-settings.ts";
 import type { GoodsLine } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -54,7 +53,7 @@ export interface ReturnVisit {
   readonly paid: number;
   /** Capped at the subtotal. */
   readonly orderDiscountBefore: number;
-  /** The part of the order discount that belonged to the refunded goods. Exchanged goods keep their part. */
+  /** The part of the order discount that leaves with the returned value that no exchange piece replaces. */
   readonly orderDiscountShare: number;
   readonly returnedValue: number;
   readonly exchangeValue: number;
@@ -110,9 +109,10 @@ export function deriveReturnVisit(
   const subtotal = before.computedSubtotal.amount;
   const orderDiscountBefore = Math.min(orderDiscount, subtotal);
 
-  const forMoney = accepted.filter(({ entryId }) => returnWindowKindFor(entryId, exchangeLines) === "return");
   const orderDiscountShare =
-    subtotal === 0 ? 0 : multiplyDivide(orderDiscountBefore, valueOf(lineValuesOf(garments, forMoney)), subtotal);
+    subtotal === 0
+      ? 0
+      : multiplyDivide(orderDiscountBefore, unreplacedValueOf(garments, accepted, exchangeLines), subtotal);
 
   const pieces = exchangeLines.map((line) => exchangePiece(line, replacedGarmentOf(line, visit.lines, garments)));
   const after = deriveOrderTotals({
@@ -126,7 +126,7 @@ export function deriveReturnVisit(
     paid: before.computedAmountPaid.amount,
     orderDiscountBefore,
     orderDiscountShare,
-    returnedValue: valueOf(lineValues),
+    returnedValue: sumOf(lineValues.map(({ valueBefore, valueAfter }) => valueBefore - valueAfter)),
     exchangeValue: sumOf(pieces.map(({ unitAmount }) => unitAmount)),
     taxChange: after.computedTaxOnTop.amount - before.computedTaxOnTop.amount,
     oldTotal: before.computedTotal.amount,
@@ -185,8 +185,32 @@ const lineValuesOf = (garments: readonly ReturnGarment[], lines: readonly Return
       valueAfter: calculateLineTotal(withReturns(garment, lines)),
     }));
 
-const valueOf = (lineValues: ReturnVisit["lineValues"]): number =>
-  sumOf(lineValues.map(({ valueBefore, valueAfter }) => valueBefore - valueAfter));
+/** Each piece replaces the returned goods that it is given for, up to its own price. */
+function unreplacedValueOf(
+  garments: readonly ReturnGarment[],
+  lines: readonly ReturnedLine[],
+  exchangeLines: readonly ExchangeLine[],
+): number {
+  const unreplaced = new Map(
+    lines.map((line, index) => {
+      const [value] = lineValuesOf(
+        garments.map((garment) => withReturns(garment, lines.slice(0, index))),
+        [line],
+      );
+      return [line.entryId, value ? value.valueBefore - value.valueAfter : 0];
+    }),
+  );
+  for (const { goodsLine, returnEntryIds } of exchangeLines) {
+    let price = goodsLineAmount(goodsLine.unitPrice, goodsLine.quantity).amount;
+    for (const entryId of returnEntryIds) {
+      const value = unreplaced.get(entryId) ?? 0;
+      const replaced = Math.min(price, value);
+      unreplaced.set(entryId, value - replaced);
+      price -= replaced;
+    }
+  }
+  return sumOf([...unreplaced.values()]);
+}
 
 function exchangePiece({ goodsLine }: ExchangeLine, replaced: ReturnGarment | undefined): GarmentContribution {
   const { taxRatePercent, taxPricing } = replaced ?? {};
