@@ -24,11 +24,11 @@ import { buildShop, type ShopOptions } from "#dev/shop/build-shop.ts";
 import type { ShopSize } from "#dev/shop/sizes.ts";
 import { createPasswords } from "#main/auth/passwords.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
-import type { User } from "#shared/collections/user/user.schema.ts";
 import { COLLECTION_NAMES, SYNC_HEARTBEAT_MS } from "#shared/constants/collections.ts";
 import { COMPANION_PRINT_MODES, type CompanionPrintMode } from "#shared/constants/companion.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
+import { isDesignerRole } from "#shared/constants/roles.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { PAIRING_CODE_ALPHABET, PAIRING_CODE_LENGTH, PAIRING_CODE_PRODUCT_PREFIX } from "#shared/utils/codes.ts";
 
@@ -170,16 +170,15 @@ async function openingRecords(options: ShopOptions): Promise<Write[]> {
     ...codes,
     ...COLLECTION_NAMES.flatMap((name) => shop[name].map((document) => [name, document] as unknown as Write)),
     ...shop.brands.flatMap(logoRecords),
-    ...shop.users.filter(maySignIn).map(({ id: userId, brandId = "", createdAt }): Write => {
-      const hash = { userId, passwordHash, algorithm: "argon2id", passwordUpdatedAt: createdAt } as const;
-      const base = { id: ulid(), createdAt, updatedAt: createdAt, version: 1, deletedAt: "", brandId };
-      return ["user_credentials", { ...base, ...hash }];
-    }),
+    ...shop.users
+      .filter(({ role }) => !isDesignerRole(role))
+      .map(({ id: userId, brandId = "", createdAt }): Write => {
+        const hash = { userId, passwordHash, algorithm: "argon2id", passwordUpdatedAt: createdAt } as const;
+        const base = { id: ulid(), createdAt, updatedAt: createdAt, version: 1, deletedAt: "", brandId };
+        return ["user_credentials", { ...base, ...hash }];
+      }),
   ];
 }
-
-/** The cutter and the artisans of the workshop never touch a terminal. */
-const maySignIn = ({ role }: Pick<User, "role">): boolean => role !== "hand_designer" && role !== "master";
 
 const hashes = new Map<string, Promise<string>>();
 

@@ -109,7 +109,7 @@ export const REQUEST_SCHEMAS = {
   }),
   "auth:sign-out": IGNORED,
   "auth:get-session": IGNORED,
-  "auth:confirm-session": IGNORED,
+  "auth:confirm-session": z.object({ user: sessionUserSchema }).optional(),
   "auth:set-active-store": z.object({ storeId: nonEmptyText.optional() }),
   "auth:change-password": z.object({ currentPassword: password, newPassword: password, passwordHash }),
   "auth:password-changed": IGNORED,

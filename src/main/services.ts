@@ -86,6 +86,8 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
   const session = createSession({
     folder,
     passwords: createPasswords({ argon2, getBrandPepper: secrets.getBrandPepper }),
+    record,
+    secrets,
     initialiseTerminal,
     isDevBootstrapEnabled: isDevBootstrapEnabled(mode),
   });

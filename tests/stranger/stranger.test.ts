@@ -18,7 +18,7 @@ test.skipIf(STRANGER_MOVES)("a careless stranger breaks nothing on any screen", 
     visits: [
       { role: "brand_admin", language: "fa", moves: 5, paths: ALL_PATHS, retriesUntilOpen: true },
       { role: "cashier", language: "ur", moves: 4, paths: [newOrder.path, orderSummary.path, myPay.path] },
-      { role: "digital_designer", language: "en", moves: 4, paths: [home.path, garments.path, myPay.path] },
+      { role: "store_manager", language: "en", moves: 4, paths: [home.path, garments.path, myPay.path] },
     ],
   });
   expect(faultsOf(report)).toBe("");
@@ -46,14 +46,10 @@ test.each(STRANGER_MOVES ? SHOPS : [])("the long walk: $name", { timeout: 0 }, a
 });
 
 const LANGUAGES: readonly LanguageCode[] = ["fa", "ur", "en"];
-/** The workshop's people can open few screens and change little. */
 const SHARE_OF_MOVES: readonly (readonly [UserRole, number])[] = [
   ["brand_admin", 1],
   ["cashier", 0.5],
-  ["digital_designer", 0.1],
   ["store_manager", 1],
-  ["master", 0.1],
-  ["hand_designer", 0.1],
 ];
 
 function everyRoleAndLanguage(seed: number, moves: number): Visit[] {

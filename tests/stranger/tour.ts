@@ -1,6 +1,5 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
-import { ulid } from "ulid";
 import { expect, onTestFinished, vi } from "vitest";
 import type { Archive } from "#dev/head-office/archive.ts";
 import { changed } from "#dev/head-office/devices.ts";
@@ -116,14 +115,10 @@ async function walk(
 async function pair(till: RunningTill, branch: number): Promise<void> {
   const { page, office } = till;
   const { archive } = office;
-  const [credentials] = archive.all("user_credentials");
   const storeIds = archive.all("stores").map(({ id }) => id);
-  // In the sample shops the cutter and the artisans have no password, and most people have one branch.
+  // In the sample shops most people have one branch.
   for (const user of archive.all("users")) {
     if (user.storeIds.length > 0 && branch > 0) archive.commit([["users", changed(user, { storeIds })]]);
-    if (credentials && !office.signIns.some(({ id }) => id === user.id)) {
-      archive.commit([["user_credentials", { ...credentials, id: ulid(), userId: user.id }]]);
-    }
   }
   chooseFolderInFileDialogs(till);
   page.on("filechooser", (chooser) => {

@@ -1,9 +1,10 @@
 import * as fs from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { createSession } from "#main/auth/session.ts";
 import { createTestClock } from "#main/testing/clock.ts";
+import { pairedTerminal } from "#main/testing/session.ts";
 
 let folder: string;
 beforeEach(async () => {
@@ -12,15 +13,9 @@ beforeEach(async () => {
 afterEach(() => fs.rm(folder, { recursive: true, force: true }));
 
 const TODAYS_HASH = "$argon2id$v=19$m=19456,t=2,p=1$";
-/** Each start reads the files again. The only correct password is "right". */
+/** Each start reads the files again. */
 const start = (options: Partial<Parameters<typeof createSession>[0]> = {}) =>
-  createSession({
-    folder,
-    passwords: { verifyPassword: async (password) => password === "right", hashPassword: async () => "new hash" },
-    initialiseTerminal: async () => ({ storeId: "bazaar", deviceCode: "A1" }),
-    isDevBootstrapEnabled: false,
-    ...options,
-  });
+  createSession({ ...pairedTerminal(folder), ...options });
 
 const person = (username: string, more: { role?: string; storeIds?: string[] } = {}) => ({
   userId: `id-${username}`,
@@ -36,7 +31,7 @@ const request = (username: string, more: Parameters<typeof person>[1] = {}) => (
   user: person(username, more),
 });
 
-const filesLeft = () => fs.readdir(folder);
+const filesLeft = async () => (await fs.readdir(folder)).filter((name) => name.startsWith("session"));
 
 test("a session survives a restart, and signing out ends it permanently", async () => {
   const { session } = await start().signIn({ ...request("maryam"), activeStoreId: "bazaar", mustChangePassword: true });
@@ -49,13 +44,34 @@ test("a session survives a restart, and signing out ends it permanently", async 
   expect(await start().confirmSession()).toBeNull();
 });
 
-test("a damaged session file never restores the previous user", async () => {
-  const session = start();
-  await session.signIn(request("maryam"));
-  await session.signIn(request("reza"));
-  expect(await filesLeft()).toEqual(["session.json"]);
-  await fs.writeFile(join(folder, "session.json"), '{ "version": 1, "us');
-  expect(await start().readSession()).toBeNull();
+describe("a session file", () => {
+  const file = () => join(folder, "session.json");
+
+  test("that is damaged never restores the previous user", async () => {
+    const session = start();
+    await session.signIn(request("maryam"));
+    await session.signIn(request("reza"));
+    expect(await filesLeft()).toEqual(["session.json"]);
+    await fs.writeFile(file(), (await fs.readFile(file(), "utf8")).slice(0, -9));
+    expect(await start().readSession()).toBeNull();
+  });
+
+  test("that somebody wrote signs nobody in, nor does a copy from before a sign-out or another sign-in", async () => {
+    const session = start();
+    await session.signIn(request("owner"));
+    const copy = await fs.readFile(file(), "utf8");
+    expect(copy).not.toContain("owner");
+    await session.signOut();
+    await fs.writeFile(file(), copy);
+    expect(await start().readSession()).toBeNull();
+    await start().signIn(request("reza"));
+    await fs.writeFile(file(), copy);
+    expect(await start().readSession()).toBeNull();
+
+    const user = person("owner", { role: "brand_admin" });
+    await fs.writeFile(file(), JSON.stringify({ version: 1, user, signedInAt: "x", mustChangePassword: false }));
+    expect(await start().readSession()).toBeNull();
+  });
 });
 
 test("somebody who signed out while another program held the file stays signed out", async () => {

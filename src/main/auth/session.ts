@@ -1,10 +1,14 @@
 import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
 import type { AcceptedRequestOf, AnswerOf, SessionInfo, SessionUser } from "#bridge/contract.ts";
 import { sessionUserSchema } from "#bridge/requests.ts";
 import { needsRehash, type Passwords } from "#main/auth/passwords.ts";
 import { systemClock, type Clock } from "#main/clock.ts";
 import { openAtomicJsonFile, type FileSteps } from "#main/files/atomic-json-file.ts";
 import { logger } from "#main/log/logger.ts";
+import { reasonOf } from "#main/log/reason.ts";
+import type { Secrets } from "#main/secrets/secrets.ts";
+import type { TerminalRecord } from "#main/terminal/record.ts";
 import type { TerminalStatus } from "#main/terminal/status.ts";
 import { hasBrandWideStoreAccess, USER_ROLES, type UserRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
@@ -16,7 +20,8 @@ import { messageOf } from "#shared/utils/unknown-values.ts";
 const CONFIRMATION_GRACE_MS = 30_000;
 
 const sessionSchema = z.object({
-  version: z.literal(1),
+  /** Each sign-in gets the next one. */
+  number: z.int().positive(),
   user: sessionUserSchema,
   signedInAt: z.string().min(1),
   /** The store whose capabilities apply. */
@@ -25,9 +30,14 @@ const sessionSchema = z.object({
 });
 type SessionRecord = z.output<typeof sessionSchema>;
 
+/** Version 1 was readable, so anybody could write another user into it. */
+const fileSchema = z.object({ version: z.literal(2), encryptedSession: z.string().min(1) });
+
 interface SessionOptions {
   readonly folder: string;
   readonly passwords: Passwords;
+  readonly record: Pick<TerminalRecord, "readTerminalConfig" | "updateTerminalConfig">;
+  readonly secrets: Pick<Secrets, "encryptSecret" | "decryptSecret">;
   readonly initialiseTerminal: () => Promise<Pick<TerminalStatus, "storeId" | "deviceCode">>;
   /** Lets a developer make the first credential of an empty database; never in an installed build. */
   readonly isDevBootstrapEnabled: boolean;
@@ -37,12 +47,24 @@ interface SessionOptions {
 
 export type Session = ReturnType<typeof createSession>;
 
-/** Tracks who is signed in. `session.json` restores the session after a restart, and the page must then confirm it. */
+/**
+ * Tracks who is signed in. `session.json` restores the session after a restart, and the page must then confirm it. The file
+ * is encrypted, and the terminal's record says which sessions have ended, so neither an edited file nor an earlier copy of it
+ * signs anybody in.
+ */
 export function createSession(options: SessionOptions) {
-  const { folder, passwords, initialiseTerminal, isDevBootstrapEnabled, clock = systemClock } = options;
-  const store = openAtomicJsonFile<SessionRecord>({
+  const {
+    folder,
+    passwords,
+    record,
+    secrets,
+    initialiseTerminal,
+    isDevBootstrapEnabled,
+    clock = systemClock,
+  } = options;
+  const store = openAtomicJsonFile({
     path: join(folder, "session.json"),
-    revive: (value) => sessionSchema.parse(value),
+    revive: (value) => fileSchema.parse(value),
     label: "session",
     // A backup copy would hold the previous user's session.
     keepsCopy: false,
@@ -66,12 +88,12 @@ export function createSession(options: SessionOptions) {
   }
 
   /** If it is refused or the write fails, the previous session stays active. */
-  async function beginSession(record: SessionRecord): Promise<SessionInfo> {
-    const session = sessionSchema.parse(record);
+  async function beginSession(wanted: SessionRecord): Promise<SessionInfo> {
+    const session = sessionSchema.parse(wanted);
     const { user, activeStoreId } = session;
     await assertTerminalStoreIsWorkable(user);
     if (activeStoreId) assertStoreInScope(user, activeStoreId);
-    await store.write(session);
+    await writeSession(session);
     current = session;
     isFileConsulted = true;
     stopGrace();
@@ -83,6 +105,23 @@ export function createSession(options: SessionOptions) {
       mustChangePassword: session.mustChangePassword,
     });
     return toSessionInfo(session);
+  }
+
+  async function writeSession(session: SessionRecord): Promise<void> {
+    await store.write({ version: 2, encryptedSession: await secrets.encryptSecret(JSON.stringify(session)) });
+    // Only now, so that after a power cut either the new session or the one before it is valid.
+    if (session.number !== current?.number) await noteEnded(session.number - 1);
+  }
+
+  const noteEnded = (lastEndedSession: number) => record.updateTerminalConfig({ lastEndedSession });
+  const lastEnded = async () => (await record.readTerminalConfig())?.lastEndedSession ?? 0;
+
+  async function readSession(): Promise<SessionRecord | null> {
+    const file = await store.read();
+    if (!file) return null;
+    const session = sessionSchema.parse(JSON.parse(await secrets.decryptSecret(file.encryptedSession)));
+    if (session.number <= (await lastEnded())) throw new Error("this session has ended");
+    return session;
   }
 
   async function assertTerminalStoreIsWorkable(user: SessionUser): Promise<void> {
@@ -103,10 +142,9 @@ export function createSession(options: SessionOptions) {
     if (isFileConsulted) return;
     isFileConsulted = true;
     try {
-      current = await store.read();
+      current = await readSession();
     } catch (error) {
-      const reason = messageOf(error).slice(0, 200);
-      logger.error("auth", "session file unreadable; starting signed out", { reason });
+      logger.error("auth", "session file unreadable; starting signed out", { reason: reasonOf(error) });
     }
     if (!current) return;
     const { username, role } = current.user;
@@ -137,7 +175,17 @@ export function createSession(options: SessionOptions) {
     isFileConsulted = true;
     stopGrace();
     announceUser();
-    await store.destroy();
+    // Either step ends the session for good, so another program may hold one of the two files.
+    const isNoted =
+      ended !== null &&
+      (await noteEnded(ended.number).then(
+        () => true,
+        () => false,
+      ));
+    await store.destroy().catch((error: unknown) => {
+      if (!isNoted) throw error;
+      logger.warn("auth", "the ended session's file could not be removed", { reason: reasonOf(error) });
+    });
     if (ended) logger.info("auth", "signed out", { username: ended.user.username, reason });
   }
 
@@ -159,15 +207,16 @@ export function createSession(options: SessionOptions) {
         logger.warn("auth", "sign-in refused", { username });
         throw appError("NOT_AUTHENTICATED", "That username or password is not correct.");
       }
-      const session = await inTurn(() =>
-        beginSession({
-          version: 1,
+      const session = await inTurn(async () => {
+        await restore();
+        return beginSession({
+          number: Math.max(await lastEnded(), current?.number ?? 0) + 1,
           user,
           signedInAt: new Date().toISOString(),
           activeStoreId: activeStoreId || undefined,
           mustChangePassword,
-        }),
-      );
+        });
+      });
       if (!needsRehash(passwordHash)) return { session };
       try {
         const rehashedPassword = await passwords.hashPassword(password);
@@ -184,9 +233,13 @@ export function createSession(options: SessionOptions) {
 
     readSession: (): Promise<SessionInfo | null> => inTurn(() => restore().then(currentInfo)),
 
-    confirmSession: (): Promise<SessionInfo | null> =>
+    /** `user` is the signed-in user as the page's database has them now, and replaces the one from the sign-in. */
+    confirmSession: (user?: SessionUser): Promise<SessionInfo | null> =>
       inTurn(async () => {
         await restore();
+        if (current && user?.userId === current.user.userId && !isDeepStrictEqual(user, current.user)) {
+          await beginSession({ ...current, user });
+        }
         if (cancelGrace) logger.info("auth", "restored session confirmed against the database");
         stopGrace();
         announceUser();

@@ -16,10 +16,7 @@ interface AtomicJsonFile<T> {
   read(): Promise<T | null>;
   /** Completes once the record is the live file on disk; a failed write leaves the live file as it was. */
   write(record: T): Promise<void>;
-  /**
-   * Removes the file and its copies, after the queued writes. A file without a copy counts as removed even while it is
-   * locked.
-   */
+  /** Removes the file and its copies, after the queued writes. */
   destroy(): Promise<void>;
 }
 
@@ -45,18 +42,16 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
   const { path, revive, label, keepsCopy = true, steps = nodeSteps } = options;
   const backup = `${path}.bak`;
   const temporary = `${path}.tmp`;
-  /** While this file exists, a live file without a backup counts as deleted: a file held open by another program cannot be removed. */
-  const tombstone = `${path}.gone`;
   const inTurn = createQueue();
 
   async function read(): Promise<T | null> {
-    const live = await inspectLiveFile();
+    const live = await inspect(path);
     return live.state === "readable" ? live.record : inTurn(recover);
   }
 
   async function recover(): Promise<T | null> {
     // A write that was running during the first read may have repaired the file.
-    const live = await inspectLiveFile();
+    const live = await inspect(path);
     if (live.state === "readable") return live.record;
     if (!keepsCopy) {
       if (live.state === "missing") return null;
@@ -93,7 +88,6 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
       await replaceLiveFile(record, async () => {
         if (replaced?.state === "readable") await retryWhileLocked(() => steps.copyFile(path, backup));
       });
-      if (!keepsCopy) await remove(tombstone);
     });
 
   async function replaceLiveFile(record: T, keepCopy?: () => Promise<void>): Promise<void> {
@@ -115,8 +109,6 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
       }
     });
 
-  const remove = (file: string): Promise<void> => retryWhileLocked(() => steps.rm(file, { force: true }));
-
   /**
    * A rename survives a power cut only once the folder is flushed. Windows cannot open folders; there, flushing the
    * renamed file also flushes the rename.
@@ -131,9 +123,6 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
       }
     } catch {}
   }
-
-  const inspectLiveFile = async (): Promise<FileState<T>> =>
-    keepsCopy || (await inspect(tombstone)).state === "missing" ? inspect(path) : { state: "missing" };
 
   async function inspect(file: string): Promise<FileState<T>> {
     let text: string;
@@ -162,18 +151,9 @@ export function openAtomicJsonFile<T>(options: AtomicJsonFileOptions<T>): Atomic
 
   const destroy = (): Promise<void> =>
     inTurn(async () => {
-      const hasTombstone =
-        !keepsCopy &&
-        (await writeFlushed(tombstone, "").then(
-          () => true,
-          () => false,
-        ));
-      try {
-        // The live file is removed last, so that an interruption leaves the newest version and never an older one.
-        for (const file of [backup, temporary, path, tombstone]) await remove(file);
-      } catch (error) {
-        if (!hasTombstone) throw error;
-        logger.warn("config", "a destroyed store left files behind", { path, reason: reasonOf(error) });
+      // The live file is removed last, so that an interruption leaves the newest version and never an older one.
+      for (const file of [backup, temporary, path]) {
+        await retryWhileLocked(() => steps.rm(file, { force: true }));
       }
       await flushNames();
       logger.warn("config", "store destroyed", { path });

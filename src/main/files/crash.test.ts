@@ -5,10 +5,12 @@ import { expect, onTestFinished, test } from "vitest";
 import { createSession } from "#main/auth/session.ts";
 import type { FileSteps } from "#main/files/atomic-json-file.ts";
 import { createIssuedNumbers } from "#main/terminal/issued-numbers.ts";
-import { createTerminalRecord } from "#main/terminal/record.ts";
+import { createTerminalRecord, type TerminalRecord } from "#main/terminal/record.ts";
 import { PAIRED } from "#main/testing/paired.ts";
+import { pairedTerminal } from "#main/testing/session.ts";
 
-const CRASHES = 40;
+/** Enough for several sign-ins. */
+const MOST_STEPS = 120;
 
 /** The values that were acknowledged, in increasing order. Person 0 means that the previous person signed out. */
 const acknowledged = { numbers: [0], offsets: [0], people: [0] };
@@ -20,11 +22,12 @@ test("a till killed at any step of a write keeps every acknowledged value and re
   const folder = await fs.mkdtemp(join(tmpdir(), "till-crash-"));
   onTestFinished(() => fs.rm(folder, { recursive: true, force: true }));
   await createTerminalRecord({ folder }).writeTerminalConfig(PAIRED);
-  for (let step = 1; step <= CRASHES; step++) {
+  for (let step = 1; step <= MOST_STEPS; step += 3) {
     // oxlint-disable-next-line no-await-in-loop -- each till finds what the one before it left
     await runUntilCrash(folder, step);
+    const record = createTerminalRecord({ folder });
     // oxlint-disable-next-line no-await-in-loop
-    const config = await createTerminalRecord({ folder }).readTerminalConfig();
+    const config = await record.readTerminalConfig();
     expect(config).toMatchObject(PAIRED);
     // The interrupted write may or may not be stored, but the value is never older than the last acknowledged one.
     const issued = config?.issuedNumbers?.["brand:A1"]?.lastIssuedOrderNumber ?? 0;
@@ -32,11 +35,11 @@ test("a till killed at any step of a write keeps every acknowledged value and re
     expect(config?.promisedDeliveryOffsetDays ?? 0).toBeGreaterThanOrEqual(acknowledged.offsets.at(-1)!);
 
     // oxlint-disable-next-line no-await-in-loop
-    const found = Number((await openSession(folder).readSession())?.user.username ?? 0);
+    const found = Number((await openSession(folder, record).readSession())?.user.username ?? 0);
     expect(mayBeSignedIn(found), `${found} after ${acknowledged.people.slice(-3).join(", ")}`).toBe(true);
   }
   expect(acknowledged.numbers).toEqual([...new Set(acknowledged.numbers)].sort((a, b) => a - b));
-  expect(acknowledged.people.length).toBeGreaterThan(CRASHES / 2);
+  expect(acknowledged.people.length).toBeGreaterThan(20);
 });
 
 function mayBeSignedIn(found: number): boolean {
@@ -52,7 +55,7 @@ async function runUntilCrash(folder: string, step: number): Promise<void> {
   const { steps, death } = stepsThatCrashAfter(step);
   const record = createTerminalRecord({ folder, steps });
   const numbers = createIssuedNumbers(record);
-  const session = openSession(folder, steps);
+  const session = openSession(folder, record, steps);
 
   void forEver(async () => {
     acknowledged.numbers.push((await numbers.reserveIssuedNumber("lastIssuedOrderNumber", "A1", 0)).number);
@@ -64,8 +67,8 @@ async function runUntilCrash(folder: string, step: number): Promise<void> {
   });
   void forEver(async () => {
     const person = ++lastPerson;
-    const user = { userId: "u", storeIds: [], role: "cashier", name: "A", username: `${person}` };
-    await session.signIn({ password: "1", passwordHash: "$argon2id$v=19$m=19456,t=2,p=1", user });
+    const user = { userId: "u", storeIds: ["bazaar"], role: "cashier", name: "A", username: `${person}` };
+    await session.signIn({ password: "right", passwordHash: "$argon2id$v=19$m=19456,t=2,p=1", user });
     acknowledged.people.push(person);
     if (!signsOut(person)) return;
     await session.signOut();
@@ -79,14 +82,8 @@ async function forEver(act: () => Promise<void>): Promise<never> {
   for (;;) await act();
 }
 
-const openSession = (folder: string, steps?: FileSteps) =>
-  createSession({
-    folder,
-    passwords: { verifyPassword: async () => true, hashPassword: async () => "" },
-    initialiseTerminal: async () => ({ deviceCode: "A1" }),
-    isDevBootstrapEnabled: false,
-    ...(steps && { steps }),
-  });
+const openSession = (folder: string, record: TerminalRecord, steps?: FileSteps) =>
+  createSession({ ...pairedTerminal(folder), record, ...(steps && { steps }) });
 
 /** File operations that simulate a crash: the last step is skipped or half done, and no later step ever resolves. */
 function stepsThatCrashAfter(stepsToLive: number) {

@@ -56,7 +56,7 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
     "auth:sign-in": (request) => session.signIn(request),
     "auth:sign-out": () => session.signOut(),
     "auth:get-session": () => session.readSession(),
-    "auth:confirm-session": () => session.confirmSession(),
+    "auth:confirm-session": (request) => session.confirmSession(request?.user),
     "auth:set-active-store": ({ storeId }) => session.setActiveStore(storeId),
     "auth:change-password": async (request) => ({ passwordHash: await session.changeOwnPassword(request) }),
     "auth:password-changed": () => session.clearMustChangePassword(),

@@ -6,6 +6,7 @@ import { createSession } from "#main/auth/session.ts";
 import { buildModeOf } from "#main/dev/build-mode.ts";
 import { applyApplicationMenu } from "#main/lifecycle/menu.ts";
 import type { MenuDefinition, Shell } from "#main/shell/shell.ts";
+import { pairedTerminal } from "#main/testing/session.ts";
 
 function startTill({ isPackaged = true, folder = mkdtempSync(join(tmpdir(), "till-menu-")) } = {}) {
   let view: MenuDefinition | undefined;
@@ -15,12 +16,7 @@ function startTill({ isPackaged = true, folder = mkdtempSync(join(tmpdir(), "til
     setMenu: (menus: readonly MenuDefinition[]) => (view = menus.at(-1)),
     windows: () => [{ page: { closeDevTools: () => (tools.areOpen = false) } }],
   } as unknown as Shell;
-  const session = createSession({
-    folder,
-    passwords: { verifyPassword: async () => true, hashPassword: async () => "hash" },
-    initialiseTerminal: async () => ({ storeId: "bazaar", deviceCode: "A1" }),
-    isDevBootstrapEnabled: false,
-  });
+  const session = createSession(pairedTerminal(folder));
   applyApplicationMenu(shell, buildModeOf(shell, undefined), session);
   return {
     folder,
@@ -56,6 +52,16 @@ test("a restored session opens them only once it is confirmed", async () => {
   expect(till.offersDevTools()).toBe(false);
   await till.session.confirmSession();
   expect(till.offersDevTools()).toBe(true);
+});
+
+test("somebody who is no longer a manager loses them at once, and for good", async () => {
+  const till = startTill();
+  const { session } = await till.signIn("store_manager");
+  await till.session.confirmSession({ ...session.user, role: "cashier" });
+  expect(till.offersDevTools()).toBe(false);
+  const restarted = startTill({ folder: till.folder });
+  expect(await restarted.session.confirmSession()).toMatchObject({ user: { role: "cashier" } });
+  expect(restarted.offersDevTools()).toBe(false);
 });
 
 test("a development build always offers them", () => {

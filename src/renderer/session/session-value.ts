@@ -10,7 +10,7 @@ import { asUserId } from "#ui/db/ids.ts";
 export interface SessionValue {
   /** "restoring" only at the start. */
   readonly status: "restoring" | "signed-in" | "signed-out";
-  /** The host's session. Its `user` is a snapshot from the moment of sign-in. */
+  /** The host's session. Its `user` follows the live document a moment later. */
   readonly session: SessionInfo | null;
   /** The live user document. Arrives a moment after `session`. */
   readonly user: User | null;

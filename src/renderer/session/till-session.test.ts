@@ -26,7 +26,7 @@ beforeEach(async () => {
   kept = null;
   ({ logged: log } = standInForHost({
     "auth:get-session": () => kept,
-    "auth:confirm-session": () => kept,
+    "auth:confirm-session": (request) => (kept = kept && { ...kept, ...request }),
     "auth:sign-out": () => void (kept = null),
     async "auth:sign-in"({ password, user, activeStoreId, mustChangePassword = false }) {
       if (password !== "right") throw appError("NOT_AUTHENTICATED", "That username or password is not correct.");
@@ -110,9 +110,11 @@ test.each([
   ["a wrong password", "ali", "wrong"],
   ["a closed account", "gone", "right"],
   ["a revoked password", "revoked", "right"],
+  ["an artisan, who has an application of their own", "tailor", "right"],
 ])("%s gets the same generic error", async (_what, username, password) => {
   await person("gone", { active: false });
   await person("revoked", {}, "");
+  await person("tailor", { role: "hand_designer" });
   const session = await start();
   await expect(session.signIn(username, password)).rejects.toThrow("That username or password is not correct.");
   expect(session.current().status).toBe("signed-out");
@@ -127,6 +129,7 @@ const REMOVALS: readonly (readonly [string, Partial<User>])[] = [
   ["closes the account", { active: false }],
   ["removes the person", { deletedAt: "2026-01-01T00:00:00.000Z" }],
   ["takes the person off this branch", { storeIds: ["another"] }],
+  ["makes the person an artisan", { role: "master" }],
 ];
 
 describe.each(REMOVALS)("when head office %s", (_what, change) => {
@@ -155,6 +158,11 @@ test("a session from an earlier run is restored, and follows head office's chang
   expect(session.current()).toMatchObject({ status: "signed-in", session: { activeStoreId: "s" } });
   await database.users.modify("ali", (user) => ({ ...user, role: "store_manager" }));
   await vi.waitFor(() => expect(session.current().user?.role).toBe("store_manager"));
+  await vi.waitFor(() => expect(kept?.user.role).toBe("store_manager"));
+  end();
+  await database.users.modify("ali", (user) => ({ ...user, role: "cashier" }));
+  await start();
+  expect(kept?.user.role).toBe("cashier");
 });
 
 describe("another member of staff", () => {

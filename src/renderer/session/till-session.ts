@@ -1,16 +1,17 @@
 import { BehaviorSubject, EMPTY, type Subscription, switchMap } from "rxjs";
-import type { SessionInfo, TerminalInfo } from "#bridge/contract.ts";
+import type { SessionInfo, SessionUser, TerminalInfo } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
 import { canAccessStore } from "#shared/business/access/capability-checks.ts";
 import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
-import { hasBrandWideStoreAccess } from "#shared/constants/roles.ts";
+import { hasBrandWideStoreAccess, isDesignerRole } from "#shared/constants/roles.ts";
 import { appError, toAppError } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { watchedValue } from "#shared/utils/watched-value.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
 import { findCredentialForUser, findUserById } from "#ui/db/readers.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { findUserByUsername } from "#ui/session/people.ts";
 import { isQuickSwitchEnabled, mayTakeOverTill } from "#ui/session/reach.ts";
@@ -125,7 +126,7 @@ export class TillSession {
       if (!kept) {
         this.#setSession(null, null);
       } else if (person && this.#mayWorkHere(person, kept)) {
-        const session = await invoke("auth:confirm-session");
+        const session = await invoke("auth:confirm-session", { user: sessionUserOf(person) });
         if (!isOver()) this.#setSession(session, person);
       } else {
         log.warn("auth", "restored session belongs to an account that is no longer valid", {
@@ -144,14 +145,15 @@ export class TillSession {
 
   async #begin(person: User | undefined, password: string, activeStoreId?: string): Promise<void> {
     if (!person?.active) throw refused(person ? "inactive" : "unknown");
+    if (isDesignerRole(person.role)) throw refused("artisan");
     const credential = await findCredentialForUser(this.#database, person.id);
     if (!credential) throw refused("no credential");
-    const { id, brandId, storeIds, role, name, username } = person;
+    const { id, role, name } = person;
     const { passwordHash, mustChangePassword } = credential;
     const { session, rehashedPassword } = await invoke("auth:sign-in", {
       password,
       passwordHash,
-      user: { userId: id, ...(brandId && { brandId }), storeIds: [...storeIds], role, name, username },
+      user: sessionUserOf(person),
       ...(activeStoreId && { activeStoreId }),
       ...(mustChangePassword !== undefined && { mustChangePassword }),
     });
@@ -214,6 +216,12 @@ export class TillSession {
       void this.#end("user record disappeared", userId);
     } else if (this.#mayWorkHere(person, session)) {
       this.#set({ user: person });
+      const user = sessionUserOf(person);
+      if (sameJson(user, session.user)) return;
+      // The host decides by the role who may open the developer tools.
+      void attempt("could not tell the host of the changed account", () =>
+        this.#update(() => invoke("auth:confirm-session", { user })),
+      );
     } else {
       log.warn("auth", "the signed-in account was deactivated; signing out", { userId });
       void this.#end("account deactivated", userId);
@@ -234,10 +242,10 @@ export class TillSession {
     });
   }
 
-  /** A user who is removed from the store loses access just like one who is deactivated. */
+  /** A user who is removed from the store, or becomes an artisan, loses access just like one who is deactivated. */
   #mayWorkHere(person: User, { activeStoreId }: SessionInfo): boolean {
     const { brandId, storeId = activeStoreId } = this.#terminal;
-    const isAccountOpen = person.active && person.deletedAt === "";
+    const isAccountOpen = person.active && person.deletedAt === "" && !isDesignerRole(person.role);
     return isAccountOpen && (!brandId || !storeId || canAccessStore(person, storeId, brandId));
   }
 
@@ -256,6 +264,15 @@ export class TillSession {
     this.#state.set({ ...this.current(), ...changes });
   }
 }
+
+const sessionUserOf = ({ id, brandId, storeIds, role, name, username }: User): SessionUser => ({
+  userId: id,
+  ...(brandId && { brandId }),
+  storeIds: [...storeIds],
+  role,
+  name,
+  username,
+});
 
 /** The same error for every reason, so that it does not reveal which usernames exist. */
 function refused(reason: string) {
