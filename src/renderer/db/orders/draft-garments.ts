@@ -6,6 +6,7 @@ import type {
   DraftGarment,
   GarmentEntry,
   ProfileNotice,
+  TypedCloth,
 } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
@@ -25,6 +26,7 @@ interface GarmentConfiguration extends GarmentProvenance {
   readonly pricingTier: PricingTier;
   readonly notes?: string;
   readonly cloth?: DraftCloth;
+  readonly typedCloth?: TypedCloth;
   readonly profileNotices?: readonly ProfileNotice[];
 }
 
@@ -168,7 +170,7 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
 
 /** The undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
-  const { entries, quantity, pricingTier, notes, cloth, profileNotices } = configuration;
+  const { entries, quantity, pricingTier, notes, cloth, typedCloth, profileNotices } = configuration;
   return {
     ...newLineIds(),
     quantity,
@@ -179,5 +181,6 @@ function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
     ...garmentProvenanceOf(configuration),
     // The copy draws its own length from stock, and needs its own approval for it.
     cloth: cloth?.kind === "stock" ? { ...cloth, ...newMovementIds(), override: undefined } : cloth,
+    typedCloth,
   };
 }

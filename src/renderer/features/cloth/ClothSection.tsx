@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useId, useRef, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
 import { lineNeedsApproval, type StockLine } from "#shared/business/stock/stock-line.ts";
@@ -16,12 +16,7 @@ import { Segmented } from "#ui/components/Segmented.tsx";
 import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { clothIssueText, stockNote } from "#ui/features/cloth/cloth-notes.tsx";
 import { ClothFinder, ClothIdentity } from "#ui/features/cloth/ClothFinder.tsx";
-import {
-  type ClothEditing,
-  type ClothEditor,
-  type ClothPending,
-  useClothEditor,
-} from "#ui/features/cloth/useClothEditor.ts";
+import { type ClothEditing, type ClothEditor, useClothEditor } from "#ui/features/cloth/useClothEditor.ts";
 import { lengthPrecision } from "#ui/features/goods/length.ts";
 import { LengthField } from "#ui/features/goods/LengthField.tsx";
 import { NOTE_TONES } from "#ui/features/goods/line-texts.tsx";
@@ -41,9 +36,6 @@ interface ClothSectionProps extends ClothEditing {
   /** Why the last save refused this cloth. */
   readonly refusals?: readonly StockIssue[] | undefined;
   readonly onApprove?: (() => void) | undefined;
-  readonly onPendingChange?: ((pending: ClothPending) => void) | undefined;
-  /** Increment it to make the section show what is missing and focus that field. */
-  readonly nudge?: number | undefined;
 }
 
 /** Where one garment's cloth comes from. Every finished choice goes to the host at once. */
@@ -53,27 +45,21 @@ function GarmentCloth(props: ClothSectionProps) {
   const { view, catalogue, brand, storeId, disabled, refusals = [] } = props;
   const t = useStrings();
   const editor = useClothEditor(props);
-  const { section, showsPending } = usePendingReport(editor, props);
   // The length takes the focus when the finder closes, not when a garment with cloth is opened.
   const [hasUsedFinder, setUsedFinder] = useState(false);
   if (editor.isSearching && !hasUsedFinder) setUsedFinder(true);
   const codes = new Set([...(view?.issues ?? []), ...refusals].map(({ code }) => code));
   const showsChosen = editor.mode === "stock" && !editor.isSearching;
   const messages = (
-    <>
-      {showsPending && (
-        <FieldError>{editor.pending === "length" ? t.clothPendingLength : t.clothPendingFabric}</FieldError>
-      )}
-      <FieldError className="empty:hidden">
-        {[...codes].map((code) => (
-          <p key={code}>{clothIssueText({ code }, view, t)}</p>
-        ))}
-      </FieldError>
-    </>
+    <FieldError className="empty:hidden">
+      {[...codes].map((code) => (
+        <p key={code}>{clothIssueText({ code }, view, t)}</p>
+      ))}
+    </FieldError>
   );
 
   return (
-    <div ref={section} className="@container grid grid-cols-1 gap-field">
+    <div className="@container grid grid-cols-1 gap-field">
       <Segmented
         label={t.clothModeLabel}
         options={[
@@ -88,12 +74,14 @@ function GarmentCloth(props: ClothSectionProps) {
       {editor.mode === "none" && <p className="text-muted-foreground">{t.clothNoneBody}</p>}
       {editor.mode === "own" && <OwnCloth editor={editor} disabled={disabled} />}
       {editor.isSearching && (
-        <ClothFinder
-          {...{ catalogue, storeId, disabled }}
-          brandId={brand.id}
-          onPick={editor.pick}
-          onClose={editor.variantId === undefined ? undefined : () => editor.setFinderOpen(false)}
-        />
+        <div {...attentionIf(editor.pending === "fabric")}>
+          <ClothFinder
+            {...{ catalogue, storeId, disabled }}
+            brandId={brand.id}
+            onPick={editor.pick}
+            onClose={editor.variantId === undefined ? undefined : () => editor.setFinderOpen(false)}
+          />
+        </div>
       )}
       {showsChosen && (
         <ChosenCloth
@@ -101,7 +89,6 @@ function GarmentCloth(props: ClothSectionProps) {
           editor={editor}
           messages={messages}
           autoFocus={hasUsedFinder}
-          isLengthMissing={showsPending}
           isDiscountInvalid={codes.has("discount_exceeds_amount") || codes.has("discount_shape")}
         />
       )}
@@ -110,26 +97,8 @@ function GarmentCloth(props: ClothSectionProps) {
   );
 }
 
-/** Reports to the host what is pending, and reacts to its nudges. */
-function usePendingReport({ pending }: ClothEditor, { nudge = 0, onPendingChange }: ClothSectionProps) {
-  const section = useRef<HTMLDivElement>(null);
-  const report = useEffectEvent((now: ClothPending) => onPendingChange?.(now));
-  useEffect(() => report(pending), [pending]);
-  useEffect(() => () => report(null), []);
-
-  // Nudges up to this one were for another garment, or for a value that has been entered since.
-  const [answeredNudge, setAnsweredNudge] = useState(nudge);
-  if (!pending && answeredNudge !== nudge) setAnsweredNudge(nudge);
-  const openNudge = pending && nudge > answeredNudge ? nudge : 0;
-  useEffect(() => {
-    if (openNudge === 0) return;
-    // The search box or the length, whichever is showing.
-    const input = section.current?.querySelector("input");
-    input?.scrollIntoView({ block: "center" });
-    input?.focus({ preventScroll: true });
-  }, [openNudge]);
-  return { section, showsPending: openNudge > 0 };
-}
+/** Where the focus goes when an unfinished choice stops the order. */
+const attentionIf = (isPending: boolean) => ({ "data-needs-attention": isPending ? "" : undefined });
 
 function OwnCloth({ editor, disabled }: { readonly editor: ClothEditor; readonly disabled: boolean }) {
   const t = useStrings();
@@ -154,23 +123,14 @@ interface ChosenClothProps extends ClothSectionProps {
   /** Shown beside the length: under its keypad they would be out of sight. */
   readonly messages: ReactNode;
   readonly autoFocus: boolean;
-  readonly isLengthMissing: boolean;
   readonly isDiscountInvalid: boolean;
 }
 
-function ChosenCloth({
-  editor,
-  messages,
-  autoFocus,
-  isLengthMissing,
-  isDiscountInvalid,
-  ...section
-}: ChosenClothProps) {
+function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...section }: ChosenClothProps) {
   const { catalogue, brand, disabled, canDiscount, onApprove } = section;
-  const { source, stock } = editor;
+  const { source, stock, isChosen } = editor;
   const t = useStrings();
   const lengthId = useId();
-  const isChosen = editor.picked === undefined;
   // While a pick waits for its length, the view is still that of the cloth before it.
   const view = isChosen ? section.view : undefined;
   const title = source?.product.title ?? view?.title ?? "";
@@ -197,19 +157,20 @@ function ChosenCloth({
       </div>
       <div className="grid items-start gap-field @sm:grid-cols-2 @lg:gap-x-screen">
         {source && (
-          <LengthField
-            id={lengthId}
-            unit={source.product.unit}
-            precision={lengthPrecision(source.product)}
-            quick={quickLengthsFor(brand, source.product.unit, lengthPrecision(source.product))}
-            keypad
-            keypadReplaces={editor.keypadReplaces}
-            value={editor.lengthText}
-            onChange={editor.setLength}
-            invalid={editor.isLengthInvalid || isLengthMissing}
-            autoFocus={autoFocus}
-            disabled={disabled}
-          />
+          <div {...attentionIf(editor.pending === "length")}>
+            <LengthField
+              id={lengthId}
+              unit={source.product.unit}
+              precision={lengthPrecision(source.product)}
+              quick={quickLengthsFor(brand, source.product.unit, lengthPrecision(source.product))}
+              keypad
+              value={editor.lengthText}
+              onChange={editor.setLength}
+              invalid={editor.isLengthInvalid}
+              autoFocus={autoFocus}
+              disabled={disabled}
+            />
+          </div>
         )}
         <div className="grid gap-field">
           <p role="status" className={cn("font-label empty:hidden", note && NOTE_TONES[note.tone])}>

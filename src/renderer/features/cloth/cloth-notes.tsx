@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import type { ClothPending } from "#shared/business/stock/draft-stock.ts";
 import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { GOODS_LOW_LEFT, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { goodsIssueText, type StockNote } from "#ui/features/goods/line-texts.tsx";
@@ -33,6 +34,14 @@ export function stockNote(view: StockLine, t: Strings): StockNote | undefined {
   }
   return undefined;
 }
+
+const PENDING_TEXTS = {
+  fabric: "clothPendingFabric",
+  length: "clothPendingLength",
+  discount: "moneyRefusedBeforeSave",
+} as const;
+
+export const clothPendingText = (need: ClothPending, t: Strings): string => t[PENDING_TEXTS[need]];
 
 export function clothIssueText({ code }: StockIssue, view: StockLine | undefined, t: Strings): ReactNode {
   if (code === "inventory_off") return t.clothIssueInventoryOff;

@@ -1,6 +1,7 @@
 import { act, type ReactNode, useState } from "react";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { priceDraft } from "#shared/business/orders/price-draft.ts";
+import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -12,8 +13,9 @@ import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID } from "#ui/db/testing/till.ts";
+import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
-import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
+import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
 import { useDraftEdits } from "#ui/features/garment-form/useDraftEdits.ts";
@@ -27,8 +29,7 @@ import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFailure: () => void }): ReactNode {
   const edits = useDraftEdits(useDraft(draftId), onFailure);
   const [index, setIndex] = useState(0);
-  const [pending, setPending] = useState<ClothPending>(null);
-  const [nudge, setNudge] = useState(0);
+  const [asked, setAsked] = useState<string>();
   const [chain, brand] = [useAttributeChain("mens"), useBrand()];
   const { catalogue, sources } = useStock({ id: BRAND_ID, currencyCode: "IRT" }, "s");
   const garments = edits.draft?.garments ?? [];
@@ -42,7 +43,8 @@ function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFai
   const id = garment.orderDetailId;
   const content = (
     <ClothSection
-      {...{ brand, nudge }}
+      brand={brand}
+      typed={garment.typedCloth}
       garmentId={id}
       value={garment.cloth}
       view={line.cloth}
@@ -51,12 +53,13 @@ function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFai
       disabled={false}
       canDiscount
       onChoose={(choice) => edits.chooseCloth(id, choice)}
-      onPendingChange={setPending}
+      onType={(typedCloth) => edits.changeGarment(id, (one) => ({ ...one, typedCloth }))}
     />
   );
   function holdOpen() {
-    if (pending) setNudge(nudge + 1);
-    return pending !== null;
+    const pending = clothPendingOf(garment.typedCloth);
+    setAsked(pending && clothPendingText(pending, WORDS));
+    return pending !== undefined;
   }
   return (
     <>
@@ -71,7 +74,8 @@ function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFai
         issues={result.issues}
         blockingIssues={blockingIssuesOf(result.issues)}
         disabled={false}
-        cloth={{ summary: "", blocking: 0, content, holdOpen }}
+        cloth={{ summary: asked ?? "", blocking: 0, content, holdOpen }}
+        pendingFocusFieldId={asked && CLOTH_GROUP_ID}
         onEntry={(entry) => edits.setEntry(id, entry)}
         onGarment={(change) => edits.changeGarment(id, change)}
       />

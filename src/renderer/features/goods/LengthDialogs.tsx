@@ -111,7 +111,7 @@ interface GoodsLengthEditDialogProps {
 export function GoodsLengthEditDialog(props: GoodsLengthEditDialogProps) {
   const { title, variantLabel, unit, precision, quantity, unitPrice, currencyCode, quick, onSave, onClose } = props;
   const t = useStrings();
-  const { field, length, isTouched, markTried } = useLengthText(String(quantity), precision);
+  const { field, length, markTried } = useLengthText(String(quantity), precision);
   const write = useStockWrite("a length on the order could not be changed");
   function submit() {
     if (length === undefined) markTried();
@@ -147,15 +147,7 @@ export function GoodsLengthEditDialog(props: GoodsLengthEditDialogProps) {
         </>
       }
     >
-      <LengthField
-        id="goods-length-edit"
-        autoFocus
-        keypad
-        keypadReplaces={!isTouched}
-        unit={unit}
-        quick={quick}
-        {...field}
-      />
+      <LengthField id="goods-length-edit" autoFocus keypad unit={unit} quick={quick} {...field} />
       {length !== undefined && unitPrice && (
         <LengthAmount length={length} unit={unit} unitPrice={unitPrice} currencyCode={currencyCode} />
       )}
@@ -176,7 +168,6 @@ function useLengthText(initial: string, precision: number) {
   return {
     field: { value, onChange, precision, invalid: isTried },
     length: parseLength(value, precision, country),
-    isTouched: typed !== undefined,
     markTried: () => setTried(true),
   };
 }

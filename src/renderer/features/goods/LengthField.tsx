@@ -27,16 +27,14 @@ interface LengthFieldProps {
   readonly autoFocus?: boolean;
   readonly quick?: readonly number[];
   readonly keypad?: boolean;
-  /** The keypad's next press starts a new number. */
-  readonly keypadReplaces?: boolean;
 }
 
 export function LengthField(props: LengthFieldProps) {
   const { id, value, onChange, unit, precision, invalid, disabled = false, quick = [] } = props;
   const t = useStrings();
   const country = useCountry();
-  /** The quick length that stands in the box. The keypad begins a new number after it. */
-  const [picked, setPicked] = useState<string>();
+  /** What was typed here. After any other text, a quick length for one, the keypad begins a new number. */
+  const [typed, setTyped] = useState<string>();
   const unitLabel = unitText(unit, t);
   const [hintId, errorId] = [`${id}-hint`, `${id}-error`];
   return (
@@ -57,7 +55,7 @@ export function LengthField(props: LengthFieldProps) {
           className="h-target max-w-40 text-lg! font-title"
           value={value}
           onChange={(event) => {
-            setPicked(undefined);
+            setTyped(event.currentTarget.value);
             onChange(event.currentTarget.value);
           }}
           onFocus={(event) => event.currentTarget.select()}
@@ -71,7 +69,7 @@ export function LengthField(props: LengthFieldProps) {
         label={t.goodsQuickLengths}
         disabled={disabled}
         onPick={(length) => {
-          setPicked(String(length));
+          setTyped(undefined);
           onChange(String(length));
         }}
       />
@@ -80,8 +78,9 @@ export function LengthField(props: LengthFieldProps) {
           hasPoint={precision > 0}
           disabled={disabled}
           onPress={(key) => {
-            setPicked(undefined);
-            onChange(pressKey(props.keypadReplaces || value === picked ? "" : value, key, precision));
+            const next = pressKey(value === typed ? value : "", key, precision);
+            setTyped(next);
+            onChange(next);
           }}
         />
       )}

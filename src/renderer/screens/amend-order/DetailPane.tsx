@@ -132,8 +132,8 @@ function useClothRow({ model, row: { garment } }: EditorProps) {
     amount: isChanged ? clothAmountText(view) : stored && storedClothRailEntry(stored, t).amount,
     blocking: isChanged && view && lineStopsOrder(view) ? 1 : 0,
     holdOpen() {
-      if (cloth.pending) cloth.nudge();
-      return cloth.pending !== null;
+      if (cloth.pending) model.askForCloth(cloth.pending);
+      return cloth.pending !== undefined;
     },
     content: (
       <ClothSection
@@ -146,10 +146,10 @@ function useClothRow({ model, row: { garment } }: EditorProps) {
         disabled={model.saving}
         canDiscount={can("order.discount")}
         refusals={model.messages.clothRefusals}
-        nudge={cloth.nudges}
+        typed={cloth.typed}
         onChoose={model.chooseCloth}
+        onType={model.typeCloth}
         onApprove={() => setApproving(true)}
-        onPendingChange={cloth.setPending}
       />
     ),
   };

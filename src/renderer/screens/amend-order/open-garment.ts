@@ -2,6 +2,7 @@ import { type GarmentRecord, recordOfGarment, sameRecord } from "#shared/busines
 import type { StockItem } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { TypedCloth } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { newId } from "#ui/db/ids.ts";
 import { amendedCloth, type ClothChoice, withHeldApproval } from "#ui/db/orders/draft-cloth.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -17,6 +18,7 @@ export interface OpenGarment {
   readonly opened?: OrderDetail;
   /** Absent while the stored cloth is unchanged. */
   readonly cloth?: ClothEdit | undefined;
+  readonly typedCloth?: TypedCloth | undefined;
 }
 
 interface ClothEdit {

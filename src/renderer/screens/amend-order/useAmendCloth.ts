@@ -1,10 +1,10 @@
-import { useMemo, useState } from "react";
+import { useMemo } from "react";
+import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
 import { clothGate } from "#shared/business/stock/inventory-settings.ts";
 import { checkStock } from "#shared/business/stock/stock-line.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { clothChoiceOfLine } from "#ui/features/cloth/stored-cloth.ts";
-import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
 import { useStock } from "#ui/features/goods/useStock.ts";
 import { clothItemOf, isClothChanged, type OpenGarment } from "#ui/screens/amend-order/open-garment.ts";
 
@@ -23,8 +23,6 @@ export function useAmendCloth(open: OpenGarment | undefined, { brand, storeId, b
   const item = useMemo(() => (id && value ? clothItemOf(id, value, stored) : undefined), [id, value, stored]);
   const { catalogue, sources } = useStock(brand, storeId);
   const gate = clothGate(brand, businessLine);
-  const [pending, setPending] = useState<ClothPending>(null);
-  const [nudges, setNudges] = useState(0);
   return {
     enabled: gate === undefined,
     catalogue,
@@ -32,10 +30,7 @@ export function useAmendCloth(open: OpenGarment | undefined, { brand, storeId, b
     view: item && catalogue && checkStock(item, gate, sources),
     /** Stored cloth that is left as it is never stops a save. */
     isChanged: open !== undefined && isClothChanged(open),
-    /** What the cloth section still needs before its choice is complete. */
-    pending: open ? pending : null,
-    setPending,
-    nudges,
-    nudge: () => setNudges((count) => count + 1),
+    typed: open?.typedCloth,
+    pending: clothPendingOf(open?.typedCloth),
   };
 }

@@ -5,12 +5,14 @@ import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
 import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
+import type { ClothPending } from "#shared/business/stock/draft-stock.ts";
 import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
 import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { TypedCloth } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
@@ -19,6 +21,7 @@ import type { AmendOutcome } from "#ui/db/orders/amend-garment.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
@@ -111,10 +114,10 @@ export function useAmendOrder(sources: AmendSources) {
     updateMessages({ notice: t.orderUnsavedGarment });
   }
 
-  function askForCloth() {
+  function askForCloth(pending: ClothPending) {
     setPane("garment");
-    cloth.nudge();
-    updateMessages({ notice: cloth.pending === "length" ? t.clothPendingLength : t.clothPendingFabric });
+    setPendingFocusFieldId(CLOTH_GROUP_ID);
+    updateMessages({ notice: clothPendingText(pending, t) });
   }
 
   function load(id: string) {
@@ -126,7 +129,7 @@ export function useAmendOrder(sources: AmendSources) {
   function select(id: string) {
     if (id === selected?.garment.orderDetailId) setPane("garment");
     else if (dirty) refuseUnsaved();
-    else if (cloth.pending) askForCloth();
+    else if (cloth.pending) askForCloth(cloth.pending);
     else load(id);
   }
 
@@ -165,7 +168,7 @@ export function useAmendOrder(sources: AmendSources) {
     } else if (blocksAmendment(result.issues, dropped)) {
       goToIssues(result.issues);
     } else if (cloth.pending) {
-      askForCloth();
+      askForCloth(cloth.pending);
     } else if (cloth.isChanged && cloth.view && lineStopsOrder(cloth.view)) {
       setPendingFocusFieldId(CLOTH_GROUP_ID);
       updateMessages({ notice: cloth.view.state === "unavailable" ? t.orderBlockedAnnounce : t.clothStopOne });
@@ -258,6 +261,8 @@ export function useAmendOrder(sources: AmendSources) {
         ...record,
         entries: [...record.entries.filter(({ fieldId }) => fieldId !== entry.fieldId), entry],
       })),
+    askForCloth,
+    typeCloth: (typedCloth: TypedCloth | undefined) => edit((current) => ({ ...current, typedCloth })),
     chooseCloth: (choice: ClothChoice | undefined) => {
       edit((current) => withCloth(current, choice));
       if (messages.clothRefusals) updateMessages({ clothRefusals: undefined });

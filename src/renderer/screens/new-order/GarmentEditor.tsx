@@ -4,6 +4,7 @@ import { losesVariableAmounts, rowsHoldingValues, toProfileValues } from "#share
 import type { DraftLine } from "#shared/business/orders/price-draft.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { garmentIsUntouched } from "#shared/business/pricing/default-entries.ts";
+import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
 import { lineNeedsApproval, lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
@@ -18,6 +19,7 @@ import {
   undoProfileApply,
 } from "#ui/db/orders/draft-garments.ts";
 import { readDraft } from "#ui/db/orders/drafts.ts";
+import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { clothAmountText, clothSummaryText } from "#ui/features/cloth/cloth-text.tsx";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
@@ -107,8 +109,11 @@ function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEdito
     amount: clothAmountText(view),
     blocking: view && lineStopsOrder(view) ? 1 : 0,
     holdOpen() {
-      if (editor.clothPending) editor.nudgeCloth();
-      return editor.clothPending !== null;
+      const need = clothPendingOf(garment.typedCloth);
+      if (!need) return false;
+      notices.show({ text: clothPendingText(need, t) });
+      editor.goTo({ kind: "cloth", lineId });
+      return true;
     },
     content: (
       <ClothSection
@@ -122,10 +127,10 @@ function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEdito
         canDiscount={ticket.canDiscount}
         refusesDiscount={!ticket.canDiscount}
         refusals={notices.current?.refusals?.find(({ garmentId }) => garmentId === lineId)?.clothIssues}
-        nudge={editor.clothNudge}
+        typed={garment.typedCloth}
         onChoose={(choice) => writer.chooseCloth(lineId, choice)}
+        onType={(typedCloth) => writer.changeGarment(lineId, (line) => ({ ...line, typedCloth }))}
         onApprove={() => setApprovingId(lineId)}
-        onPendingChange={editor.setClothPending}
       />
     ),
   };

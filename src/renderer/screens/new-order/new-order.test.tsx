@@ -286,7 +286,7 @@ test("more cloth than there is stops the order until it is approved", async () =
   await untilShown(WORDS.paymentTakeAndPay);
 });
 
-test("cloth that was not picked yet when another garment was opened stops the order once", async () => {
+test("cloth that is not picked yet stops the order until somebody decides, also from another garment", async () => {
   const { database, draftId, press, click, container } = await openScreen("mens");
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
   await addDraftGarment(database, draftId, "normal", SHIRT);
@@ -298,7 +298,32 @@ test("cloth that was not picked yet when another garment was opened stops the or
 
   press("F10");
   await untilShown(WORDS.clothPendingFabric);
+  await vi.waitFor(() => expect(document.activeElement).toBe(finder()));
   expect(dialog()).toBeNull();
+  press("F10");
+  await expect(vi.waitUntil(dialog, { timeout: 300 })).rejects.toThrow("Timed out");
+  const choices = [...container.querySelectorAll<HTMLElement>("[data-segmented] button")];
+  act(() => choices.find(({ textContent }) => textContent === WORDS.clothModeNone)?.click());
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
+test("a length that cannot be read is kept with its garment, and no length is sold for it", async () => {
+  const { database, draftId, press, container, click } = await openScreen("mens");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  const lineId = await addDraftGarment(database, draftId, "normal", SHIRT);
+  await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 2 });
+  const lengthBox = () =>
+    container.querySelector<HTMLInputElement>("#garment-field-__cloth__ input[inputmode=decimal]");
+  typeInto(await vi.waitUntil(lengthBox), "2 or 3");
+  await click(WORDS.orderAddGarment);
+  await vi.waitUntil(() => !lengthBox());
+
+  press("F10");
+  await untilShown(WORDS.clothPendingLength);
+  await vi.waitFor(() => expect(document.activeElement).toBe(lengthBox()));
+  expect([dialog(), lengthBox()?.value]).toEqual([null, "2 or 3"]);
+  typeInto(lengthBox()!, "3");
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
 });

@@ -1,6 +1,6 @@
 import { lineNeedsApproval, lineStopsOrder, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
-import type { ClothPending } from "#ui/features/cloth/useClothEditor.ts";
+import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -10,29 +10,18 @@ import type { Strings } from "#ui/strings/string-table.ts";
 export type ObstaclePlace =
   | { readonly kind: "garment"; readonly lineId: string; readonly fieldId?: string | undefined }
   | { readonly kind: "goods" | "cloth"; readonly lineId: string }
-  | { readonly kind: "pending-cloth" | "business-line" | "customer" };
+  | { readonly kind: "business-line" | "customer" };
 
 interface Obstacle {
   readonly notice: string;
   readonly place?: ObstaclePlace;
 }
 
-interface UnsavedInput {
-  /** A money field holds text that is no amount. */
-  readonly isMoneyRefused: boolean;
-  readonly clothPending: ClothPending;
-  readonly unfinishedCloth: Readonly<Record<string, ClothPending>>;
-}
-
 /**
  * Returns the first thing that keeps the order from being taken. The commit checks again, but by then the customer has
- * paid.
+ * paid. `isMoneyRefused`: a money field holds text that is no amount.
  */
-export function firstObstacle(
-  ticket: Ticket,
-  { isMoneyRefused, clothPending, unfinishedCloth }: UnsavedInput,
-  t: Strings,
-): Obstacle | undefined {
+export function firstObstacle(ticket: Ticket, isMoneyRefused: boolean, t: Strings): Obstacle | undefined {
   const { draft, refusals, work } = ticket;
   if (draft.garments.length === 0) return { notice: t.orderNoGarments };
   if (ticket.isLineSwitchedOff) return { notice: t.orderLineSwitchedOff };
@@ -54,11 +43,10 @@ export function firstObstacle(
   if (goodsNote && stoppedGoods) {
     return { notice: goodsNote, place: { kind: "goods", lineId: stoppedGoods.orderDetailId } };
   }
-  if (clothPending) return { notice: clothPendingNote(clothPending, t), place: { kind: "pending-cloth" } };
-  // Going there ends the stop: the cashier sees what the garment has, and presses again.
-  for (const { garment } of work) {
-    const need = unfinishedCloth[garment.orderDetailId];
-    if (need) return { notice: clothPendingNote(need, t), place: { kind: "cloth", lineId: garment.orderDetailId } };
+  const unfinished = refusals.find(({ clothPending }) => clothPending);
+  if (unfinished?.clothPending) {
+    const notice = clothPendingText(unfinished.clothPending, t);
+    return { notice, place: { kind: "cloth", lineId: unfinished.garmentId } };
   }
   const stoppedCloth = work.flatMap(({ cloth }) => (cloth && lineStopsOrder(cloth) ? cloth : []));
   if (stoppedCloth[0]) {
@@ -82,9 +70,6 @@ export function firstObstacle(
   }
   return undefined;
 }
-
-const clothPendingNote = (need: NonNullable<ClothPending>, t: Strings): string =>
-  need === "length" ? t.clothPendingLength : t.clothPendingFabric;
 
 export function goodsStopNote({ goods }: Ticket, t: Strings): string | undefined {
   const stopped = goods.filter(lineStopsOrder);

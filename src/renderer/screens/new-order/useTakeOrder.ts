@@ -64,9 +64,9 @@ export function useTakeOrder({
   // As it was when the action began: the commit deletes the draft.
   const { draft, chain, customer } = ticket;
 
-  const findObstacle = useRef(() => firstObstacle(ticket, { isMoneyRefused, ...editor }, t));
+  const findObstacle = useRef(() => firstObstacle(ticket, isMoneyRefused, t));
   useLayoutEffect(() => {
-    findObstacle.current = () => firstObstacle(ticket, { isMoneyRefused, ...editor }, t);
+    findObstacle.current = () => firstObstacle(ticket, isMoneyRefused, t);
   });
 
   /** Runs one action at a time. The draft is held meanwhile, and stays held if the action leaves the screen. */

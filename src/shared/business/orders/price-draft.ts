@@ -1,7 +1,12 @@
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { type ComposedGarment, composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import { type GarmentIssue, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
-import { quantityOnTicketExcept, ticketOverrideFor } from "#shared/business/stock/draft-stock.ts";
+import {
+  type ClothPending,
+  clothPendingOf,
+  quantityOnTicketExcept,
+  ticketOverrideFor,
+} from "#shared/business/stock/draft-stock.ts";
 import type { StockIssue, StockIssueCode } from "#shared/business/stock/goods-verdicts.ts";
 import { clothGate, isInventoryEnabled } from "#shared/business/stock/inventory-settings.ts";
 import { checkStock, lineStopsOrder, type StockLine, type StockSources } from "#shared/business/stock/stock-line.ts";
@@ -56,6 +61,7 @@ export interface LineRefusal {
   readonly issues: readonly GarmentIssue[];
   readonly goodsIssues?: readonly StockIssue[];
   readonly clothIssues?: readonly StockIssue[];
+  readonly clothPending?: ClothPending;
 }
 
 export interface PricedDraft {
@@ -108,16 +114,18 @@ export function priceDraft(
   return { lines, refusals: lines.flatMap((line) => refusalOf(line) ?? []) };
 }
 
-function refusalOf({ row, result, goods, cloth }: DraftLine): LineRefusal | undefined {
+function refusalOf({ garment, row, result, goods, cloth }: DraftLine): LineRefusal | undefined {
   const issues = result.issues.filter((issue) => hasBlockingIssue([issue]));
   const isGoodsStopped = goods && lineStopsOrder(goods);
   const isClothStopped = cloth && lineStopsOrder(cloth);
-  if (issues.length === 0 && !isGoodsStopped && !isClothStopped) return undefined;
+  const clothPending = clothPendingOf(garment.typedCloth);
+  if (issues.length === 0 && !isGoodsStopped && !isClothStopped && !clothPending) return undefined;
   return {
     garmentId: row.id,
     detailNumber: row.detailNumber,
     issues,
     ...(isGoodsStopped && { goodsIssues: goods.issues }),
     ...(isClothStopped && { clothIssues: cloth.issues }),
+    ...(clothPending && { clothPending }),
   };
 }

@@ -3,6 +3,7 @@ import type {
   DraftGarment,
   DraftGoods,
   StockOverride,
+  TypedCloth,
 } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 
@@ -24,6 +25,15 @@ export const isStockCloth = (cloth: DraftCloth | undefined): cloth is DraftStock
 /** What a line of the draft draws from stock: its goods, or its cloth. */
 export const stockLineOfDraft = ({ goods, cloth }: Pick<DraftGarment, "goods" | "cloth">): DraftGoods | undefined =>
   goods ?? (isStockCloth(cloth) ? cloth : undefined);
+
+/** What a garment's cloth still needs before it is a choice. */
+export type ClothPending = "fabric" | "length" | "discount";
+
+export function clothPendingOf(typed: TypedCloth | undefined): ClothPending | undefined {
+  if (!typed) return undefined;
+  if (!typed.variantId) return "fabric";
+  return typed.length === undefined ? "discount" : "length";
+}
 
 export const hasClothDiscount = ({ cloth }: Pick<DraftGarment, "cloth">): boolean =>
   cloth?.kind === "stock" && (cloth.discountAmount ?? 0) > 0;

@@ -120,6 +120,22 @@ export const clothProperty = () =>
     additionalProperties: false,
   });
 
+/** What has been picked or typed for a garment's cloth and is no complete choice yet. */
+export type TypedCloth = ValueOf<ReturnType<typeof typedClothProperty>>;
+
+const typedClothProperty = () =>
+  fragment({
+    type: "object",
+    properties: {
+      variantId: idProperty("Absent: the fabric is not picked yet."),
+      length: shortTextProperty("What stands in the length's box and is no length."),
+      discount: shortTextProperty("What stands in the discount's box and is no amount."),
+    },
+    required: [],
+    additionalProperties: false,
+    description: "Beside `cloth`, which stays as it was. While it is here, the order cannot be taken.",
+  });
+
 /** The amount only. The brand's currency is added when the order is composed. */
 export const discountAmountProperty = (description: string) =>
   fragment({ type: "integer", minimum: 0, maximum: MAX_MONEY_AMOUNT, multipleOf: 1, description });
@@ -141,6 +157,7 @@ export const garmentProperty = () =>
       trialDate: businessDateProperty("Absent: no fitting trial."),
       goods: goodsProperty(),
       cloth: clothProperty(),
+      typedCloth: typedClothProperty(),
       sourceProfileId: idProperty("The saved measurement profile that filled the form."),
       sourceProfileLabel: shortTextProperty("[SNAPSHOT] That profile's label when it was applied."),
       sourceProfileMeasurementId: idProperty("Which measuring session of that profile was applied."),
