@@ -26,13 +26,19 @@ const caret = () =>
     return value.slice(0, selectionStart) + "|" + value.slice(selectionStart);
   })()`);
 
-const paste = (text: string) =>
-  page.evaluate(`(() => {
-    const data = new DataTransfer();
-    data.setData("text/plain", ${JSON.stringify(text)});
-    const event = new ClipboardEvent("paste", { clipboardData: data, bubbles: true, cancelable: true });
-    if (document.activeElement.dispatchEvent(event)) document.execCommand("insertText", false, ${JSON.stringify(text)});
+/** Copies the text from a note, and pastes it over what stands in the focused box. */
+async function paste(text: string): Promise<void> {
+  const box = await page.evaluateHandle("document.activeElement");
+  await page.evaluate(`(() => {
+    const note = document.body.appendChild(document.createElement("textarea"));
+    note.value = ${JSON.stringify(text)};
+    note.select();
   })()`);
+  await press("Control+C");
+  await page.evaluate("document.activeElement.remove()");
+  await box.asElement()?.focus();
+  await press("Control+A", "Control+V");
+}
 
 const press = async (...keys: string[]) => {
   for (const key of keys) await page.keyboard.press(key);
@@ -65,28 +71,29 @@ it("groups an amount under the caret and invents nothing from what is pasted", a
   expect([await caret(), await amount()]).toEqual(["1,2|34", "1234"]);
 
   for (const [text, expected] of [
-    ["1,250.00 تومان", "1250"],
-    ["۱۲۳۴/۵۰", "1234"],
     ["12,500", "12500"],
-    ["5,00,000", "500000"],
-    ["1234567890123456", "123456789012345"],
+    ["۱/۲۵۰/۰۰۰", "1250000"],
+    ["\u2066\u200E1250\u2069", "1250"],
+    ["1250 (2 عدد)", "—"],
+    ["1250\n1300", "—"],
+    ["120\n300", "—"],
+    ["1234567890123456", "—"],
   ] as const) {
-    await press("Control+A");
     await paste(text);
-    expect(await amount()).toBe(expected);
+    expect([text, await amount()]).toEqual([text, expected]);
   }
   await press("Control+A", "Delete");
   expect([await caret(), await amount()]).toEqual(["|", "—"]);
 });
 
-it("keeps the caret in a measurement when a key is folded or refused", async () => {
+it("keeps the caret in a measurement when a digit is folded", async () => {
   await open("boxes");
   const sample = page.locator("[data-sample=entry-fraction]");
   const value = () => sample.locator("output").textContent();
   await sample.getByRole("textbox").focus();
   await press("Control+A", "1", "2", " ", "3");
-  expect([await caret(), await value()]).toEqual(["12 3|", "12"]);
-  await press("/", "8", "Home", "ArrowRight", "x");
+  expect([await caret(), await value()]).toEqual(["12 3|", "—"]);
+  await press("/", "8", "Home", "ArrowRight");
   expect([await caret(), await value()]).toEqual(["1|2 3/8", "12.375"]);
   await page.keyboard.insertText("۰");
   expect([await caret(), await value()]).toEqual(["10|2 3/8", "102.375"]);

@@ -1,77 +1,69 @@
-import { type ChangeEvent, type ComponentProps, useState } from "react";
+import type { ComponentProps } from "react";
 import {
   formatMeasurement,
   type MeasurementStyle,
   parseMeasurementEntry,
 } from "#shared/business/customers/measurements.ts";
-import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
-import { caretBefore, useCaret } from "#ui/components/caret.ts";
+import { readNumber } from "#shared/utils/typed-number.ts";
+import { useCountry } from "#ui/components/country.ts";
 import { Input } from "#ui/components/Input.tsx";
+import { useNumberBox } from "#ui/components/useNumberBox.tsx";
+import { type NumberLimits, numberRefusalText } from "#ui/strings/labels.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
-interface NumberEntryInputProps extends Omit<ComponentProps<typeof Input>, "value" | "onChange" | "suggestions"> {
+interface NumberEntryInputProps extends Pick<
+  ComponentProps<typeof Input>,
+  "aria-label" | "autoFocus" | "disabled" | "id"
+> {
   readonly value: number | undefined;
   readonly onChange: (value: number | undefined) => void;
   /** Shown beside the input. */
   readonly unit?: string | undefined;
   readonly measurementStyle?: MeasurementStyle | undefined;
+  /** For a number that is no measurement. */
+  readonly limits?: NumberLimits | undefined;
   readonly invalid?: boolean | undefined;
 }
 
-/** A measurement: 12.5, or fractions such as 12 3/8 and 12½. A key that cannot lead to a valid number is ignored. */
+/** A measurement: 12.5, or fractions such as 12 3/8 and 12½. With `limits`, another number that may be absent. */
 export function NumberEntryInput({
   value,
   onChange,
   unit,
   measurementStyle = "decimal",
+  limits,
   invalid = false,
-  onBlur,
   ...props
 }: NumberEntryInputProps) {
-  const placeCaret = useCaret();
-  const [draft, setDraft] = useState<string | null>(null);
-  const shown = draft ?? (value === undefined ? "" : formatMeasurement(value, measurementStyle));
-
-  function change(event: ChangeEvent<HTMLInputElement>) {
-    const box = event.currentTarget;
-    let typed = foldDecimalToAscii(box.value);
-    let entry = parseMeasurementEntry(typed);
-    if (entry.kind === "refused") {
-      // Pasted numbers often have surrounding spaces.
-      typed = typed.trim();
-      entry = parseMeasurementEntry(typed);
-    }
-    if (entry.kind === "refused") {
-      placeCaret(box, caretBefore(box, shown));
-      return;
-    }
-    placeCaret(box, box.selectionStart ?? typed.length);
-    setDraft(typed);
-    // The unfinished "12 3/" counts as 12.
-    const whole = /^([0-9]+)\s/.exec(typed)?.[1];
-    onChange(entry.kind === "value" ? entry.value : whole === undefined ? undefined : Number(whole));
-  }
-
+  const t = useStrings();
+  const country = useCountry();
+  const box = useNumberBox({
+    value,
+    onChange,
+    read: (text) =>
+      limits ? readNumber(text, { kind: "quantity", country, ...limits }) : parseMeasurementEntry(text, country),
+    write: (size) => formatMeasurement(size, measurementStyle),
+    explain: (reason) =>
+      numberRefusalText(reason, { ...limits, example: measurementStyle === "fraction" ? "12 3/8" : "12.5" }, t),
+  });
   return (
-    <div className="flex items-center gap-near">
-      <Input
-        dir="ltr"
-        inputMode={measurementStyle === "fraction" ? "text" : "decimal"}
-        autoComplete="off"
-        aria-invalid={invalid}
-        className="font-title"
-        value={shown}
-        onChange={change}
-        onBlur={(event) => {
-          setDraft(null);
-          onBlur?.(event);
-        }}
-        {...props}
-      />
-      {unit && (
-        <span aria-hidden className="shrink-0 text-xs text-muted-foreground">
-          {unit}
-        </span>
-      )}
+    <div className="grid gap-tight">
+      <div className="flex items-center gap-near">
+        <Input
+          inputMode={measurementStyle === "fraction" ? "text" : "decimal"}
+          aria-invalid={invalid || box.isRefused}
+          aria-describedby={box.messageId}
+          className="font-title"
+          {...props}
+          {...box.inputProps}
+        />
+        {unit && (
+          <span aria-hidden className="shrink-0 text-xs text-muted-foreground">
+            {unit}
+          </span>
+        )}
+      </div>
+      {box.message}
     </div>
   );
 }

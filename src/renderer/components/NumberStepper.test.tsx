@@ -4,7 +4,10 @@ import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { renderComponent, typeInto } from "#ui/components/testing.tsx";
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
 
 function drawStepper(props: { initial: number; min: number; max?: number; precision?: number; disabled?: boolean }) {
   const reported: number[] = [];
@@ -76,12 +79,19 @@ it("stops at its limit and when it is disabled under the finger", () => {
 });
 
 it.each([
-  { precision: 0, min: 1, typed: ["2", "2.", "25"], box: "25", reported: [2, 25] },
-  { precision: 2, min: 0.01, typed: ["۲٫۵۵", "2.555"], box: "2.55", reported: [2.55] },
-  { precision: 0, min: 1, typed: [""], box: "", reported: [1] },
-  { precision: 0, min: 1, max: 9, typed: ["0", "12"], box: "12", reported: [1, 9] },
-])("reports the typed texts $typed as $reported", ({ typed, box: shown, reported: expected, ...limits }) => {
-  const { box, reported } = drawStepper({ initial: 3, ...limits });
-  for (const text of typed) typeInto(box, text);
-  expect([box.value, reported]).toEqual([shown, expected]);
-});
+  { precision: 0, min: 1, typed: ["2", "2.", "2.5"], left: "2.5", reported: [2, 3, 3], says: "Type a whole number" },
+  { precision: 2, min: 0.01, typed: ["۲٫۵۵"], left: "2.55", reported: [2.55], says: undefined },
+  { precision: 0, min: 1, typed: [""], left: "3", reported: [3], says: undefined },
+  { precision: 0, min: 1, typed: ["0"], left: "0", reported: [3], says: "At least 1" },
+  { precision: 0, min: 1, max: 9, typed: ["1", "12"], left: "12", reported: [1, 3], says: "At most 9" },
+])(
+  "typing $typed over 3 counts as $reported, and leaves $left",
+  ({ typed, left, reported: expected, says, ...limits }) => {
+    const { box, reported } = drawStepper({ initial: 3, ...limits });
+    act(() => box.focus());
+    for (const text of typed) typeInto(box, text);
+    act(() => box.blur());
+    const message = document.querySelector("[role=alert]")?.textContent;
+    expect([reported, box.value, message]).toEqual([expected, left, says]);
+  },
+);

@@ -1,11 +1,14 @@
 import Minus from "lucide-react/icons/minus";
 import Plus from "lucide-react/icons/plus";
-import { type ChangeEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef } from "react";
+import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
 import { quantizeQuantity, smallestQuantityStep } from "#shared/utils/quantities.ts";
-import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
-import { caretBefore, useCaret } from "#ui/components/caret.ts";
+import { readNumber } from "#shared/utils/typed-number.ts";
+import { useCountry } from "#ui/components/country.ts";
 import { HoldButton } from "#ui/components/HoldButton.tsx";
 import { InputGroup, InputGroupInput } from "#ui/components/InputGroup.tsx";
+import { useNumberBox } from "#ui/components/useNumberBox.tsx";
+import { numberRefusalText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface NumberStepperProps {
@@ -26,15 +29,23 @@ export function NumberStepper({
   value,
   onChange,
   min,
-  max = Infinity,
+  max = MAX_STOCK_QUANTITY,
   disabled = false,
   label,
   precision = 0,
 }: NumberStepperProps) {
   const t = useStrings();
-  const placeCaret = useCaret();
-  const [draft, setDraft] = useState<string | null>(null);
-  const text = draft ?? String(value);
+  const country = useCountry();
+  const limits = { decimals: precision, min, max };
+  const box = useNumberBox({
+    value,
+    onChange: (quantity = value) => onChange(quantity),
+    read: (text) => readNumber(text, { kind: "quantity", country, ...limits }),
+    write: String,
+    explain: (reason) => numberRefusalText(reason, { example: "2.5", ...limits }, t),
+    isRequired: true,
+    selectsText: true,
+  });
 
   // While a button is held, each step builds on the previous one, even if that has not rendered yet.
   const latest = useRef(value);
@@ -48,25 +59,13 @@ export function NumberStepper({
     const next = clamp(latest.current + direction * smallestQuantityStep(precision));
     if (next === latest.current) return false;
     latest.current = next;
-    setDraft(null);
+    box.forgetDraft();
     onChange(next);
     return true;
   }
 
-  function type(event: ChangeEvent<HTMLInputElement>) {
-    const box = event.currentTarget;
-    const typed = foldDecimalToAscii(box.value).trim();
-    const isQuantity = precision > 0 ? new RegExp(`^[0-9]*(\\.[0-9]{0,${precision}})?$`) : /^[0-9]*$/;
-    if (!isQuantity.test(typed)) {
-      placeCaret(box, caretBefore(box, text));
-      return;
-    }
-    placeCaret(box, box.selectionStart ?? typed.length);
-    setDraft(typed);
-    onChange(typed === "" || typed === "." ? min : clamp(Number(typed)));
-  }
-
   function stepByKey(event: KeyboardEvent) {
+    box.inputProps.onKeyDown(event);
     if (event.key !== "ArrowUp" && event.key !== "ArrowDown") return;
     event.preventDefault();
     step(event.key === "ArrowUp" ? 1 : -1);
@@ -76,43 +75,44 @@ export function NumberStepper({
   const isEntering = useRef(false);
 
   return (
-    <InputGroup dir="ltr" className="h-target w-fit">
-      {/* First in the DOM, so that a surrounding label targets the input and not a step button. */}
-      <InputGroupInput
-        inputMode={precision > 0 ? "decimal" : "numeric"}
-        autoComplete="off"
-        aria-label={label}
-        disabled={disabled}
-        className="order-2 w-12 flex-none rounded-none border-x border-border px-0 text-center! text-base! font-title"
-        value={text}
-        onChange={type}
-        onKeyDown={stepByKey}
-        onPointerDown={(event) => {
-          isEntering.current = document.activeElement !== event.currentTarget;
-        }}
-        onMouseUp={(event) => {
-          if (isEntering.current) event.preventDefault();
-          isEntering.current = false;
-        }}
-        onFocus={(event) => event.currentTarget.select()}
-        onBlur={() => setDraft(null)}
-      />
-      <HoldButton
-        className="order-1 size-target rounded-control"
-        aria-label={`${t.stepperDecrease} — ${label}`}
-        disabled={disabled || value <= min}
-        onStep={() => step(-1)}
-      >
-        <Minus />
-      </HoldButton>
-      <HoldButton
-        className="order-3 size-target rounded-control"
-        aria-label={`${t.stepperIncrease} — ${label}`}
-        disabled={disabled || value >= max}
-        onStep={() => step(1)}
-      >
-        <Plus />
-      </HoldButton>
-    </InputGroup>
+    <div className="grid w-fit gap-tight">
+      <InputGroup dir="ltr" className="h-target w-fit">
+        {/* First in the DOM, so that a surrounding label targets the input and not a step button. */}
+        <InputGroupInput
+          inputMode={precision > 0 ? "decimal" : "numeric"}
+          aria-label={label}
+          aria-describedby={box.messageId}
+          aria-invalid={box.isRefused}
+          disabled={disabled}
+          className="order-2 w-12 flex-none rounded-none border-x border-border px-0 text-center! text-base! font-title"
+          {...box.inputProps}
+          onKeyDown={stepByKey}
+          onPointerDown={(event) => {
+            isEntering.current = document.activeElement !== event.currentTarget;
+          }}
+          onMouseUp={(event) => {
+            if (isEntering.current) event.preventDefault();
+            isEntering.current = false;
+          }}
+        />
+        <HoldButton
+          className="order-1 size-target rounded-control"
+          aria-label={`${t.stepperDecrease} — ${label}`}
+          disabled={disabled || value <= min}
+          onStep={() => step(-1)}
+        >
+          <Minus />
+        </HoldButton>
+        <HoldButton
+          className="order-3 size-target rounded-control"
+          aria-label={`${t.stepperIncrease} — ${label}`}
+          disabled={disabled || value >= max}
+          onStep={() => step(1)}
+        >
+          <Plus />
+        </HoldButton>
+      </InputGroup>
+      {box.message}
+    </div>
   );
 }

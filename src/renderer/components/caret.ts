@@ -20,10 +20,6 @@ export function useCaret(): (box: HTMLInputElement, position: number) => void {
   };
 }
 
-/** The caret's position before a change that is being rejected. */
-export const caretBefore = (box: HTMLInputElement, textBefore: string): number =>
-  Math.max(0, (box.selectionStart ?? box.value.length) - (box.value.length - textBefore.length));
-
 /**
  * For an input that opens with its text selected, so that typing replaces it. When the form changes the text afterwards,
  * as a late read does, the new text is selected too, until somebody types or leaves.

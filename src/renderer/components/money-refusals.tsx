@@ -1,9 +1,7 @@
 import { createContext, type ReactNode, useCallback, useState } from "react";
-import type { MoneyInputRefusal } from "#shared/utils/money-text.ts";
+import type { NumberRefusal } from "#shared/utils/typed-number.ts";
 
-/** Why a money field's text is not a valid amount. An empty field is not an error. */
-export type MoneyRefusal = Exclude<MoneyInputRefusal, "empty">;
-export type RefusalReporter = (reason: MoneyRefusal | null) => void;
+export type RefusalReporter = (reason: NumberRefusal | null) => void;
 
 export interface MoneyRefusals {
   /** While true the form must not save: a field shows text that is not the amount in the form's state. */
@@ -12,7 +10,7 @@ export interface MoneyRefusals {
   readonly track: (key: string) => RefusalReporter;
 }
 
-/** Tracks which money fields of a form hold invalid text. */
+/** Tracks which amounts and other numbers of a form hold text that cannot be read. */
 export function useMoneyRefusals(): MoneyRefusals {
   const [refusing, setRefusing] = useState<ReadonlySet<string>>(new Set());
   const track = useCallback(
@@ -33,7 +31,7 @@ export function useMoneyRefusals(): MoneyRefusals {
 
 export const MoneyRefusalContext = createContext<MoneyRefusals["track"] | null>(null);
 
-/** Every decimal money field inside it reports to `refusals` automatically. */
+/** Every number box inside it reports to `refusals` automatically. */
 export const MoneyRefusalScope = ({
   refusals,
   children,

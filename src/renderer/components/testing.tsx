@@ -15,10 +15,10 @@ export function renderComponent(first: ReactNode) {
 }
 
 /** Sets an input's text so that React's change handler fires. */
-export function typeInto(box: HTMLInputElement | HTMLTextAreaElement, text: string, inputType = "insertText") {
+export function typeInto(box: HTMLInputElement | HTMLTextAreaElement, text: string, data: string | null = null) {
   act(() => {
     Object.getOwnPropertyDescriptor(Object.getPrototypeOf(box), "value")?.set?.call(box, text);
-    box.dispatchEvent(new InputEvent("input", { inputType, bubbles: true }));
+    box.dispatchEvent(new InputEvent("input", { inputType: "insertText", data, bubbles: true }));
   });
 }
 
@@ -54,7 +54,7 @@ export function pressKeys(keys: string, { typed = keys, pause = 5, after, stutte
     const box = press(character, key === "-" ? "Minus" : `${/\d/.test(key) ? "Digit" : "Key"}${key}`);
     if (!(box instanceof HTMLInputElement || box instanceof HTMLTextAreaElement)) continue;
     const isSelected = box.value !== "" && box.selectionStart === 0 && box.selectionEnd === box.value.length;
-    typeInto(box, (isSelected ? "" : box.value) + character);
+    typeInto(box, (isSelected ? "" : box.value) + character, character);
   }
   const target = press("Enter", "Enter");
   if (target instanceof HTMLInputElement) act(() => target.form?.requestSubmit());

@@ -11,7 +11,8 @@ import {
   type UserRole,
 } from "#shared/constants/roles.ts";
 import type { ReturnReason } from "#shared/constants/stock.ts";
-import type { MoneyInputRefusal } from "#shared/utils/money-text.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import type { NumberRefusal } from "#shared/utils/typed-number.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { StringKey, Strings } from "#ui/strings/string-table.ts";
 
@@ -98,17 +99,39 @@ export const trialRefusalText = labelsOf<TrialRefusal>({
   needs_attention: "trialRefusedNeedsAttention",
 });
 
-const moneyRefusalTemplate = labelsOf<MoneyInputRefusal>({
+const moneyRefusalTemplate = labelsOf<NumberRefusal>({
   grouping: "moneyRefusedGrouping",
   negative: "moneyRefusedNegative",
   too_many_decimals: "moneyRefusedTooManyDecimals",
   too_large: "moneyRefusedTooLarge",
-  empty: "moneyRefusedInvalid",
+  too_small: "moneyRefusedInvalid",
   invalid: "moneyRefusedInvalid",
 });
 
-export const moneyRefusalText = (reason: MoneyInputRefusal, decimalPlaces: number, t: Strings): string =>
-  fill(moneyRefusalTemplate(reason, t), { places: decimalPlaces });
+export function moneyRefusalText(reason: NumberRefusal, decimalPlaces: number, t: Strings): string {
+  if (decimalPlaces === 0 && reason !== "negative" && reason !== "too_large") return t.moneyRefusedWhole;
+  return fill(moneyRefusalTemplate(reason, t), { places: decimalPlaces });
+}
+
+export interface NumberLimits {
+  readonly decimals?: number;
+  readonly min?: number;
+  readonly max?: number;
+}
+
+/** Says how to write a number that is no amount. */
+export function numberRefusalText(
+  reason: NumberRefusal,
+  { decimals, min = 0, max, example }: NumberLimits & { readonly example: string },
+  t: Strings,
+): string {
+  if (reason === "negative") return t.numberRefusedNegative;
+  if (reason === "too_small") return fill(t.numberRefusedTooSmall, { min: formatNumber(min) });
+  if (reason === "too_large" && max) return fill(t.numberRefusedTooLarge, { max: formatNumber(max) });
+  if (decimals === 0) return t.numberRefusedWhole;
+  if (reason === "too_many_decimals" && decimals) return fill(t.moneyRefusedTooManyDecimals, { places: decimals });
+  return fill(t.numberRefusedInvalid, { example });
+}
 
 /** The label of the button that assigns a garment, which depends on the roles that may receive it. */
 export function giveActionLabel(allowedRoles: readonly DesignerRole[], isFaultFix: boolean, t: Strings): string {

@@ -1,7 +1,8 @@
+import { countryOfCurrency } from "#shared/constants/countries.ts";
 import { type CurrencyCode, type CurrencyDefinition, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
+import { type NumberReading, readNumber } from "#shared/utils/typed-number.ts";
 
 export const currencySymbolLeads = (currencyCode: CurrencyCode): boolean =>
   SUPPORTED_CURRENCIES[currencyCode].symbolPosition !== "after";
@@ -21,33 +22,16 @@ export function formatMinorUnits(
   return `${sign}${symbol}${symbolPosition === "before_spaced" ? " " : ""}${digits}`;
 }
 
-export type MoneyInputRefusal = "empty" | "grouping" | "negative" | "too_many_decimals" | "too_large" | "invalid";
-type MoneyInputResult =
-  | { readonly kind: "accepted"; readonly amount: number }
-  | { readonly kind: "refused"; readonly reason: MoneyInputRefusal };
-
-/**
- * Parses a typed amount into minor units. Group separators are refused rather than skipped, so that 12,50 meant as
- * twelve and a half is not read as 1250.
- */
-export function parseMoneyInput(text: string, currencyCode: CurrencyCode): MoneyInputResult {
-  const typed = foldDecimalToAscii(text).trim();
-  if (typed === "") return refused("empty");
-
-  const bare = typed.replace(GROUPING, "").replace(MINUS, "");
-  const [, whole = "", decimals = ""] = /^([0-9]*)\.?([0-9]*)$/.exec(bare) ?? [];
-  if (whole + decimals === "") return refused("invalid");
-  if (typed.search(GROUPING) >= 0) return refused("grouping");
-  if (typed.search(MINUS) >= 0) return refused("negative");
-
+/** Reads a typed amount into minor units. */
+export function parseMoneyInput(text: string, currencyCode: CurrencyCode): NumberReading {
   const { decimalPlaces } = SUPPORTED_CURRENCIES[currencyCode];
-  if (decimals.length > decimalPlaces) return refused("too_many_decimals");
-  const amount = Number(whole + decimals.padEnd(decimalPlaces, "0"));
-  return amount > MAX_MONEY_AMOUNT ? refused("too_large") : { kind: "accepted", amount };
+  const scale = 10 ** decimalPlaces;
+  const country = countryOfCurrency(currencyCode);
+  const reading = readNumber(text, {
+    kind: "money",
+    country,
+    decimals: decimalPlaces,
+    max: MAX_MONEY_AMOUNT / scale,
+  });
+  return reading.kind === "value" ? { kind: "value", value: Math.round(reading.value * scale) } : reading;
 }
-
-/** Comma, Arabic comma, Arabic thousands mark, apostrophes and blanks. */
-const GROUPING = /[,\u060C\u066C'’\s]/g;
-const MINUS = /[-\u2212]/g;
-
-const refused = (reason: MoneyInputRefusal): MoneyInputResult => ({ kind: "refused", reason });

@@ -9,6 +9,7 @@ import {
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 
 interface GoodsDialogProps {
   readonly title: string;
@@ -25,14 +26,15 @@ interface GoodsDialogProps {
   readonly children: ReactNode;
 }
 
-/** The frame of the dialogs about one product: a form that is open while it is rendered. */
+/** The frame of the dialogs about one product: a form that is open while it is rendered. A number that cannot be read holds it back. */
 export function GoodsDialog(props: GoodsDialogProps) {
   const { title, description, isSaving, error, onSubmit, onClose, finalFocus, className, footer, children } = props;
+  const refusals = useMoneyRefusals();
   function submit(event: FormEvent) {
     event.preventDefault();
     // React bubbles events out of a portal, into a form that the dialog may be rendered in.
     event.stopPropagation();
-    if (!isSaving) onSubmit();
+    if (!isSaving && !refusals.anyRefused) onSubmit();
   }
   return (
     <Dialog open onOpenChange={() => !isSaving && onClose()}>
@@ -44,7 +46,9 @@ export function GoodsDialog(props: GoodsDialogProps) {
             </DialogTitle>
             <DialogDescription>{description}</DialogDescription>
           </CappedDialogHeader>
-          <DialogScrollBody className="grid gap-field">{children}</DialogScrollBody>
+          <MoneyRefusalScope refusals={refusals}>
+            <DialogScrollBody className="grid gap-field">{children}</DialogScrollBody>
+          </MoneyRefusalScope>
           <div className="px-group *:mb-field">
             <ErrorRegion error={error} />
           </div>

@@ -3,12 +3,11 @@ import KeyRound from "lucide-react/icons/key-round";
 import X from "lucide-react/icons/x";
 import { type SubmitEvent, useState } from "react";
 import { TIME_OF_DAY_PATTERN } from "#shared/constants/calendars.ts";
-import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Field } from "#ui/components/Field.tsx";
-import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { Section } from "#ui/components/Section.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
 import { TimeInput } from "#ui/components/TimeInput.tsx";
@@ -119,14 +118,16 @@ export function FolderCard({ state, busy, chooseFolder }: BackupScreenModel) {
 
 export function RetentionCard({ state, busy, setRetention, applyRetention }: BackupScreenModel) {
   const t = useStrings();
-  const [typed, setTyped] = useState<{ readonly keep?: string; readonly days?: string }>({});
   const { keepCount = 30, deleteAfterDays = 90 } = state?.retention ?? {};
-  const { keep = String(keepCount), days = String(deleteAfterDays) } = typed;
-  const isChanged = keep !== String(keepCount) || days !== String(deleteAfterDays);
+  const stored = { keep: keepCount, days: deleteAfterDays };
+  const [typed, setTyped] = useState<Partial<Record<keyof typeof stored, number | undefined>>>({});
+  const { keep, days } = { ...stored, ...typed };
+  const isChanged = keep !== stored.keep || days !== stored.days;
 
   async function save(event: SubmitEvent): Promise<void> {
     event.preventDefault();
-    await setRetention(Number(keep), Number(days));
+    if (keep === undefined || days === undefined) return;
+    await setRetention(keep, days);
     setTyped({});
   }
 
@@ -137,20 +138,20 @@ export function RetentionCard({ state, busy, setRetention, applyRetention }: Bac
           label={t.backupRetentionKeep}
           hint={t.backupRetentionKeepHint}
           value={keep}
-          onChange={(text) => setTyped({ ...typed, keep: text })}
+          onChange={(count) => setTyped({ ...typed, keep: count })}
         />
         <NumberField
           label={t.backupRetentionDays}
           hint={t.backupRetentionDaysHint}
           value={days}
-          onChange={(text) => setTyped({ ...typed, days: text })}
+          onChange={(count) => setTyped({ ...typed, days: count })}
         />
         <div className="col-span-2 flex gap-near">
           <Button
             type="submit"
             variant="outline"
             size="sm"
-            disabled={busy || !isChanged || !inRange(keep) || !inRange(days)}
+            disabled={busy || !isChanged || keep === undefined || days === undefined}
           >
             {t.backupRetentionSave}
           </Button>
@@ -166,25 +167,15 @@ export function RetentionCard({ state, busy, setRetention, applyRetention }: Bac
 interface NumberFieldProps {
   readonly label: string;
   readonly hint: string;
-  readonly value: string;
-  readonly onChange: (text: string) => void;
+  readonly value: number | undefined;
+  readonly onChange: (count: number | undefined) => void;
 }
+
+const COUNT = { decimals: 0, ...RETENTION_RANGE };
 
 const NumberField = ({ label, hint, value, onChange }: NumberFieldProps) => (
   <Field label={label}>
-    <Input
-      dir="ltr"
-      inputMode="numeric"
-      aria-invalid={!inRange(value)}
-      value={value}
-      // A number box of the browser would swallow the digits of a Persian or Urdu keyboard.
-      onValueChange={(text) => onChange(foldDigitsToAscii(text))}
-    />
+    <NumberEntryInput limits={COUNT} invalid={value === undefined} value={value} onChange={onChange} />
     <span className="text-xs text-muted-foreground">{hint}</span>
   </Field>
 );
-
-function inRange(text: string): boolean {
-  const number = Number(text);
-  return Number.isInteger(number) && number >= RETENTION_RANGE.min && number <= RETENTION_RANGE.max;
-}

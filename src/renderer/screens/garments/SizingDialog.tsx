@@ -4,6 +4,7 @@ import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts"
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Field } from "#ui/components/Field.tsx";
+import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
@@ -81,9 +82,11 @@ export function SizingDialog(props: SizingDialogProps) {
       )}
       {!groups?.length && <p className="text-muted-foreground">{groups ? t.garmentSizingNoFields : t.loading}</p>}
       <div role="presentation" className="grid gap-group empty:hidden" onKeyDown={goToNext}>
-        {groups?.map((group) => (
-          <GroupFields key={group.group.id} {...group} model={model} />
-        ))}
+        <MoneyRefusalScope refusals={model.refusals}>
+          {groups?.map((group) => (
+            <GroupFields key={group.group.id} {...group} model={model} />
+          ))}
+        </MoneyRefusalScope>
       </div>
       {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
       {dropped && <DroppedLines dropped={dropped} />}

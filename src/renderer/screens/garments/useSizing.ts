@@ -7,6 +7,7 @@ import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import type { Acting } from "#ui/db/acting.ts";
 import { findGarment } from "#ui/db/garments/read-garment.ts";
 import { amendGarment, type AmendOutcome } from "#ui/db/orders/amend-garment.ts";
@@ -42,6 +43,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   const workflow = useBrand()?.businessLineWorkflow;
   const chain = useAttributeChain(order.businessLine);
   const write = useWrite("orders");
+  const refusals = useMoneyRefusals();
   // The garment as this dialog last saw it, so that a change from another till is refused and its own save is not.
   const [opened, setOpened] = useState(garment);
   const record = recordOfGarment(opened);
@@ -103,6 +105,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
 
   return {
     groups,
+    refusals,
     values,
     setValue: (fieldId: string, value: number | undefined) =>
       setValues((current) => ({ ...current, [fieldId]: value })),
@@ -115,7 +118,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     goesToCutter: needsCutting(garment, workflow, order.businessLine),
     /** The last is the main one. */
     destinations,
-    canSave: context !== undefined && chain !== undefined && !write.isBusy,
+    canSave: context !== undefined && chain !== undefined && !write.isBusy && !refusals.anyRefused,
     isSaving: write.isBusy,
     error: stop?.kind === "blocked" ? t.garmentSizingBlocked : write.error,
     /** Shown under a box until it is typed in again. */

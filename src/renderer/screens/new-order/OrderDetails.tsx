@@ -2,7 +2,7 @@ import ChevronRight from "lucide-react/icons/chevron-right";
 import { useState } from "react";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
-import { MAX_MONEY_AMOUNT, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
+import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { type BusinessDate, todayBusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -126,8 +126,7 @@ function Discount({ model: { brand, ticket, writer, saving, moneyRefusals }, onR
             moneyRefusals.track("order discount")(reason);
             onRefused(reason !== null);
           }}
-          // A larger amount cannot be stored in a draft, so it is ignored.
-          onChange={(discountAmount = 0) => discountAmount <= MAX_MONEY_AMOUNT && writer.setHeader({ discountAmount })}
+          onChange={(discountAmount = 0) => writer.setHeader({ discountAmount })}
         />
       </Field>
     );

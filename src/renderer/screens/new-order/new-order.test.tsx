@@ -136,7 +136,7 @@ test("a scan on a row of the product list replaces what was searched", async () 
   expect(scanBox()).toMatchObject({ selectionStart: 0, selectionEnd: 3 });
 });
 
-test("a discount that is too large to store is ignored", async () => {
+test("a discount that is too large to store is refused, and the one before it does not count", async () => {
   const { container, stored } = await openScreen("retail");
   const box = await vi.waitUntil(() =>
     container.querySelector<HTMLInputElement>(`input[aria-label^="${WORDS.orderDiscount}"]`),
@@ -144,7 +144,8 @@ test("a discount that is too large to store is ignored", async () => {
   typeInto(box, "50");
   await vi.waitFor(async () => expect((await stored()).discountAmount).toBe(50));
   typeInto(box, String(MAX_MONEY_AMOUNT + 1));
-  expect(box.value).toBe("50");
+  expect(container.querySelector("summary")?.textContent).toContain(WORDS.orderDiscount);
+  await vi.waitFor(async () => expect((await stored()).discountAmount ?? 0).toBe(0));
 });
 
 test("the closed details say that the discount is no amount", async () => {

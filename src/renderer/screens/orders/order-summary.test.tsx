@@ -208,6 +208,7 @@ test("a refund is spread oldest first, and after a partial or failed save only t
   expect(shown()).toEqual(["60", "30", "30"]);
   expect(pageText()).toContain(t.paymentRefundGoodwill);
 
+  act(() => total.blur());
   await press(t.paymentRefundConfirm);
   expect(shown()).toEqual(["30", "", "30"]);
   const { logged } = standInForHost({});

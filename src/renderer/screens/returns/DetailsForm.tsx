@@ -4,7 +4,6 @@ import { smallestQuantityStep } from "#shared/utils/quantities.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import type { RefusalReporter } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { needsNote, reasonChange, sourceLabel } from "#ui/screens/returns/cart.ts";
@@ -19,10 +18,9 @@ interface DetailsFormProps {
   readonly details: RefundDetails;
   readonly disabled: boolean;
   readonly onChange: (change: Partial<RefundDetails>) => void;
-  readonly onPriceRefusal: RefusalReporter;
 }
 
-export function DetailsForm({ details, disabled, onChange, onPriceRefusal }: DetailsFormProps) {
+export function DetailsForm({ details, disabled, onChange }: DetailsFormProps) {
   const t = useStrings();
   const { piece } = details;
   const { currencyCode } = piece.price;
@@ -60,7 +58,6 @@ export function DetailsForm({ details, disabled, onChange, onPriceRefusal }: Det
             invalid={problem !== undefined}
             disabled={disabled}
             value={details.unitPrice}
-            onRefusal={onPriceRefusal}
             onChange={(unitPrice) => onChange({ unitPrice })}
           />
         </div>

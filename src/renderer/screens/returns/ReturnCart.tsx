@@ -4,6 +4,7 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Skeleton } from "#ui/components/Skeleton.tsx";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
@@ -83,14 +84,16 @@ function OpenCart({ shop, view, onChangeTicket, onReload, onRecorded }: CartProp
             <h2 className="font-title">{t.retComingBack}</h2>
             {cart.breaches.length > 0 && <LatePanel cart={cart} />}
             <ul className="grid gap-near">
-              {cart.returnable.map((line) => (
-                <CartRow
-                  key={line.orderDetailId}
-                  cart={cart}
-                  line={line}
-                  onSwap={() => setSwappingId(line.orderDetailId)}
-                />
-              ))}
+              <MoneyRefusalScope refusals={cart.refusals}>
+                {cart.returnable.map((line) => (
+                  <CartRow
+                    key={line.orderDetailId}
+                    cart={cart}
+                    line={line}
+                    onSwap={() => setSwappingId(line.orderDetailId)}
+                  />
+                ))}
+              </MoneyRefusalScope>
             </ul>
             {cart.lines.length === 0 && <p className="p-field text-center text-muted-foreground">{t.retEmptyCart}</p>}
             {swapping && !isStocked(shop) && <p role="status">{t.loading}</p>}

@@ -82,12 +82,7 @@ function Entry({ model }: { readonly model: Model }) {
   if (!details) return <CodeField model={model} />;
   return (
     <>
-      <DetailsForm
-        details={details}
-        disabled={isSent || isApproving}
-        onChange={model.changeDetails}
-        onPriceRefusal={model.moneyRefusals.track("unitPrice")}
-      />
+      <DetailsForm details={details} disabled={isSent || isApproving} onChange={model.changeDetails} />
       {isApproving && (
         <div className="grid gap-near rounded-card border p-field">
           <p className="flex items-center gap-near font-label">

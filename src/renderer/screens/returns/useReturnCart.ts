@@ -8,6 +8,7 @@ import { toAppError } from "#shared/errors.ts";
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { buildReturnDto, recomposeExchanges, type ReturnBody, type Visit } from "#ui/db/returns/return-body.ts";
@@ -58,6 +59,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const [override, setOverride] = useState<LateOverride>({ reason: "" });
   const [confirmation, setConfirmation] = useState<Confirmation>();
   const [toast, setToast] = useState<CartToast>();
+  const refusals = useMoneyRefusals();
   const isUnsent = useStream(anyInOutbox$, outboxIdsOf(view));
   const { ready } = useReplication();
   // After a restart the till no longer knows which returns got no response, so it first pulls what head office recorded.
@@ -96,6 +98,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
 
   /** Returns what blocks the visit, other than being offline. */
   function problemText(): string | undefined {
+    if (refusals.anyRefused) return t.moneyRefusedBeforeSave;
     if (lines.length === 0) return undefined;
     if (unfinished && unfinished !== unanswered) return t.retFinishFirst;
     if (!isCaughtUp) return t.retNotCaughtUp;
@@ -154,6 +157,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
 
   return {
     view,
+    refusals,
     returnable,
     picks,
     lines,

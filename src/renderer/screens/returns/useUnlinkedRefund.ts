@@ -2,7 +2,6 @@ import { useState } from "react";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
 import { money } from "#shared/utils/money.ts";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { sendUnlinkedRefund, type UnlinkedRefundBody, unlinkedRefundBody } from "#ui/db/returns/sending.ts";
 import { useApproverForm } from "#ui/screens/returns/Approver.tsx";
 import { needsNote } from "#ui/screens/returns/cart.ts";
@@ -33,7 +32,6 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
   const actor = useActor();
   const mayApproveSelf = useSession().can("inventory.unlinked_refund");
   const printer = useSlipPrint(brand);
-  const moneyRefusals = useMoneyRefusals();
   const approver = useApproverForm("inventory.unlinked_refund", { cannot: t.urCannot, credentials: t.urCredentials });
   const [scan, setScan] = useState<{ readonly code: string; readonly failure?: string }>({ code: "" });
   const [details, setDetails] = useState<RefundDetails>();
@@ -82,8 +80,7 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
   function primaryAction(): PrimaryAction {
     if (sending.phase === "dropped") return { label: t.retTryAgain, isEnabled: online, run: () => send(sending.body) };
     if (!details) return { label: t.urContinue, isEnabled: Boolean(catalogue && scan.code.trim()), run: lookUp };
-    const isEnabled =
-      online && Boolean(details.reason) && !priceProblem(details) && !needsNote(details) && !moneyRefusals.anyRefused;
+    const isEnabled = online && Boolean(details.reason) && !priceProblem(details) && !needsNote(details);
     const amt = priceProblem(details) ? "" : formatMoney(refundTotal(details));
     const run = () => record(details);
     if (isApproving) {
@@ -98,7 +95,6 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
     setCode: (code: string) => setScan({ code }),
     details,
     changeDetails: (change: Partial<RefundDetails>) => setDetails((current) => current && { ...current, ...change }),
-    moneyRefusals,
     isApproving,
     approver,
     sending,

@@ -10,6 +10,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { Card, CardTitle } from "#ui/components/Card.tsx";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
+import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
@@ -50,18 +51,20 @@ export function RowsPanel(model: TagsModel) {
               </TableRow>
             </TableHeader>
             <TableBody>
-              {shownRows.map(({ facts, zeroPrice, ...row }) => (
-                <VariantRow
-                  key={row.variantId}
-                  {...row}
-                  hasBarcode={facts !== undefined}
-                  printsZero={zeroPrice && model.fields.includes("price")}
-                  isPreviewed={row.variantId === model.previewed?.variantId}
-                  previewRow={model.previewRow}
-                  setCount={model.setCount}
-                  remove={model.remove}
-                />
-              ))}
+              <MoneyRefusalScope refusals={model.refusals}>
+                {shownRows.map(({ facts, zeroPrice, ...row }) => (
+                  <VariantRow
+                    key={row.variantId}
+                    {...row}
+                    hasBarcode={facts !== undefined}
+                    printsZero={zeroPrice && model.fields.includes("price")}
+                    isPreviewed={row.variantId === model.previewed?.variantId}
+                    previewRow={model.previewRow}
+                    setCount={model.setCount}
+                    remove={model.remove}
+                  />
+                ))}
+              </MoneyRefusalScope>
             </TableBody>
           </Table>
         )}
@@ -138,11 +141,12 @@ const VariantRow = memo(function VariantRow(props: VariantRowProps) {
   );
 });
 
-function PrintBar({ total, isOverLimit, halted, printing, sent, failure, print }: TagsModel) {
+function PrintBar({ total, refusals, isOverLimit, halted, printing, sent, failure, print }: TagsModel) {
   const t = useStrings();
   const noteId = useId();
   const overLimit = fill(t.tagsOverLimit, { n: formatNumber(total), max: formatNumber(MAX_STICKERS_PER_PRINT) });
-  const obstacle = (halted && t.tagsPrintingOff) || (isOverLimit && overLimit);
+  const obstacle =
+    (halted && t.tagsPrintingOff) || (refusals.anyRefused && t.moneyRefusedBeforeSave) || (isOverLimit && overLimit);
   return (
     <div className="grid gap-near border-t p-field">
       <div className="flex items-center justify-end gap-group">

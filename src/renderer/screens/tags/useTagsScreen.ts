@@ -9,6 +9,7 @@ import { toAppError } from "#shared/errors.ts";
 import { type PrintLanguage, resolvePrintLanguage } from "#shared/printing/print-strings.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { type GoodsCatalogue, priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { type Delivery, readDeliveries } from "#ui/db/tags/deliveries.ts";
 import { type LabelNames, taggedVariantOf } from "#ui/db/tags/product-labels.ts";
@@ -55,6 +56,7 @@ export function useTagsScreen(shop: TagShop) {
   const [switches, setSwitches] = useState<FieldSwitches>({});
   const [previewedId, previewRow] = useState<string>();
   const { print, ...printState } = useTagPrinting();
+  const refusals = useMoneyRefusals();
   // Stable references, so that a change to one of hundreds of rows renders only that row.
   const setCount = useCallback((id: string, count: number) => edit((before) => withCount(before, id, count)), [edit]);
   const remove = useCallback((id: string) => edit((before) => withoutRow(before, id)), [edit]);
@@ -75,6 +77,7 @@ export function useTagsScreen(shop: TagShop) {
     language,
     rows,
     total,
+    refusals,
     isOverLimit: total > MAX_STICKERS_PER_PRINT,
     fields,
     previewed,

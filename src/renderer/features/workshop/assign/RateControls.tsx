@@ -2,7 +2,6 @@ import { pieceRateLinesTotal } from "#shared/business/pay/artisan-pay.ts";
 import type { StandingPayTerms } from "#shared/business/pay/pay-terms.ts";
 import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
-import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { Field } from "#ui/components/Field.tsx";
@@ -10,6 +9,7 @@ import { Input } from "#ui/components/Input.tsx";
 import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { Switch } from "#ui/components/Switch.tsx";
 import type { PayForm, PayMode } from "#ui/features/workshop/assign/pay-form.ts";
 import type { GarmentToPay } from "#ui/features/workshop/assign/usePayTerms.ts";
@@ -183,22 +183,20 @@ function StandingRate({ standing }: { readonly standing: StandingPayTerms | unde
   );
 }
 
+const PERCENT = { decimals: 2, max: 100 };
+
 function PercentField({ garments, isLocked, form, onChange }: RateControlsProps) {
   const t = useStrings();
   return (
     <Field label={garments.length > 1 ? t.designOneOffPercentLabelBatch : t.designOneOffPercentLabel}>
-      <span className="flex items-center gap-near">
-        <Input
-          autoFocus
-          dir="ltr"
-          inputMode="decimal"
-          autoComplete="off"
-          disabled={isLocked}
-          value={form.percent}
-          onChange={(event) => onChange({ ...form, percent: foldDecimalToAscii(event.currentTarget.value) })}
-        />
-        %
-      </span>
+      <NumberEntryInput
+        autoFocus
+        unit="%"
+        limits={PERCENT}
+        disabled={isLocked}
+        value={form.percent}
+        onChange={(percent) => onChange({ ...form, percent })}
+      />
     </Field>
   );
 }

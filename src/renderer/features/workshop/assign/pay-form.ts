@@ -8,7 +8,7 @@ import type { StringKey } from "#ui/strings/string-table.ts";
 /** What the counter has typed about the pay of this hand-over. Amounts are in minor units, by garment id. */
 export interface PayForm {
   readonly isOneOff: boolean;
-  readonly percent: string;
+  readonly percent: number | undefined;
   readonly piece: number | undefined;
   readonly agreed: Amounts;
   /** A garment is absent until its box is touched, and present without an amount when the box was emptied. */
@@ -20,7 +20,7 @@ type Amounts = Readonly<Record<string, number | undefined>>;
 
 export const EMPTY_PAY_FORM: PayForm = {
   isOneOff: false,
-  percent: "",
+  percent: undefined,
   piece: undefined,
   agreed: {},
   card: {},
@@ -42,9 +42,8 @@ export function oneOffTermsFor(
   const asMoney = (amount: number | undefined) => (amount === undefined ? undefined : money(amount, currencyCode));
   if (mode === "agreed") return { agreedAmount: asMoney(form.agreed[garmentId]), ...note };
   if (mode === "commission") {
-    const percent = typedPercent(form);
-    if (percent === undefined || !Number.isFinite(percent)) return undefined;
-    return { commissionRate: Math.round(percent * 100) / 10_000, ...note };
+    if (!form.isOneOff || form.percent === undefined) return undefined;
+    return { commissionRate: Math.round(form.percent * 100) / 10_000, ...note };
   }
   if (mode === "salary") return undefined;
   const pieceRate = asMoney(mode === "card" ? form.card[garmentId] : form.isOneOff ? form.piece : undefined);
@@ -59,7 +58,6 @@ export function rateObstacle(
   fresh: PreviewAnswer | undefined,
 ): StringKey | undefined {
   if (mode === "agreed" && !maySetRate) return "designAgreedNeedsPermission";
-  if (mode === "commission" && !Number.isFinite(typedPercent(form) ?? 0)) return "designRateInvalid";
   if (mode === "card" && Object.values(form.card).includes(undefined)) return "designCardBoxEmptied";
   if (fresh === "failed") return "designPreviewFailed";
 
@@ -71,6 +69,3 @@ export function rateObstacle(
   const isSetHere = fresh?.some(({ terms }) => terms && needsRateCapability(terms));
   return isSetHere && !maySetRate ? "designRateNeedsPermission" : undefined;
 }
-
-const typedPercent = ({ isOneOff, percent }: PayForm): number | undefined =>
-  isOneOff && percent.trim() ? Number(percent) : undefined;

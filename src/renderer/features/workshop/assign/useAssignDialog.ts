@@ -72,7 +72,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     isRedo && reasonObstacle(redoForm),
     termsObstacle(),
     payChoice.kind === "invalid" && "faultFixAmount",
-    refusals.anyRefused && "moneyRefusedBeforeSave",
+    refusals.anyRefused && (pay.mode === "commission" && !isRedo ? "designRateInvalid" : "moneyRefusedBeforeSave"),
   ];
   const block = blocks.find(Boolean);
   const canConfirm = !assigning.isSaving && !singleFault?.isLoading && pay.fresh !== undefined && !block;

@@ -79,3 +79,17 @@ it("stops blocking its form when it unmounts", () => {
   rerender(<Form fields={[]} />);
   expect(container.querySelector("output")?.textContent).toContain("free");
 });
+
+it.each(["PKR", "USD"] as const)("typing replaces an amount in %s that arrives after the focus", (currencyCode) => {
+  const field = (value?: number) => (
+    <MoneyInput autoFocus label="Refund" currencyCode={currencyCode} value={value} onChange={() => {}} />
+  );
+  const { container, rerender } = renderComponent(field());
+  const box = container.querySelector("input") as HTMLInputElement;
+  const selected = () => box.value.slice(box.selectionStart ?? 0, box.selectionEnd ?? 0);
+  rerender(field(480_000));
+  expect(selected()).toBe(currencyCode === "PKR" ? "480,000" : "4800.00");
+  typeInto(box, "5");
+  rerender(field(5));
+  expect(selected()).toBe("");
+});

@@ -1,0 +1,153 @@
+import {
+  type ChangeEvent,
+  type FocusEvent,
+  type KeyboardEvent,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from "react";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
+import type { NumberReading, NumberRefusal } from "#shared/utils/typed-number.ts";
+import { useCaret, useSelectedText } from "#ui/components/caret.ts";
+import { FieldError } from "#ui/components/Field.tsx";
+import { MoneyRefusalContext, type RefusalReporter } from "#ui/components/money-refusals.tsx";
+
+interface NumberBox {
+  readonly value: number | undefined;
+  readonly onChange: (value: number | undefined) => void;
+  readonly onRefusal?: RefusalReporter | undefined;
+  readonly read: (text: string) => NumberReading;
+  readonly write: (value: number) => string;
+  readonly explain: (reason: NumberRefusal) => string;
+  /** Separates the thousands while somebody types. */
+  readonly groupsDigits?: boolean;
+  /** For a number that is never absent: until the text is one, the number from before the typing counts. */
+  readonly isRequired?: boolean;
+  /** Typing replaces the number that stands in the box when it gets the focus. */
+  readonly selectsText?: boolean;
+}
+
+/**
+ * What every box that takes a number is made of. Its text stays as typed: either all of it is read, or it is marked,
+ * says how to write it, and reports itself, so that its form does not go on. The reason is shown on leaving the box, and
+ * at a key that may end the form.
+ */
+export function useNumberBox(options: NumberBox) {
+  const { value, onChange, onRefusal, read, write, explain } = options;
+  const { groupsDigits = false, isRequired = false, selectsText = false } = options;
+  const trackInScope = useContext(MoneyRefusalContext);
+  const key = useId();
+  const placeCaret = useCaret();
+  const selection = useSelectedText();
+  const [draft, setDraft] = useState<string | null>(null);
+  const [shownRefusal, setShownRefusal] = useState<NumberRefusal | null>(null);
+  const box = useRef({ isTyping: false, emitted: value, beforeTyping: value, refusal: null as NumberRefusal | null });
+  const text = draft ?? (value === undefined ? "" : write(value));
+
+  function report(reason: NumberRefusal | null) {
+    if (reason === box.current.refusal) return;
+    box.current.refusal = reason;
+    (onRefusal ?? trackInScope?.(key))?.(reason);
+  }
+
+  function forgetDraft() {
+    setDraft(null);
+    setShownRefusal(null);
+    report(null);
+  }
+
+  function change(event: ChangeEvent<HTMLInputElement>) {
+    const input = event.currentTarget;
+    const edit = event.nativeEvent as InputEvent;
+    const typed = foldDecimalToAscii(input.value);
+    const regrouped = groupsDigits ? grouped(typed, text, edit) : undefined;
+    const next = regrouped ?? typed;
+    const caret = input.selectionStart ?? typed.length;
+    selection.release();
+    if (regrouped !== undefined) placeCaret(input, caretIn(regrouped, typed.slice(0, caret), edit, text));
+    else if (typed !== input.value) placeCaret(input, caret);
+    if (draft === null) box.current.beforeTyping = value;
+    box.current.isTyping = true;
+    setDraft(next);
+
+    const reading = read(next);
+    const reason = reading.kind === "refused" ? reading.reason : null;
+    const amount = reading.kind === "value" ? reading.value : isRequired ? box.current.beforeTyping : undefined;
+    box.current.emitted = amount;
+    onChange(amount);
+    report(reason);
+    setShownRefusal((shown) => shown && reason);
+  }
+
+  function leave() {
+    selection.release();
+    box.current.isTyping = false;
+    if (box.current.refusal === null) setDraft(null);
+    setShownRefusal(box.current.refusal);
+  }
+
+  const takeFromOutside = useEffectEvent((amount: number | undefined) => {
+    if (box.current.isTyping || amount === box.current.emitted) return;
+    box.current.emitted = amount;
+    forgetDraft();
+  });
+  useEffect(() => takeFromOutside(value), [value]);
+
+  // On unmount the error is withdrawn, or it would block the form for good.
+  const withdraw = useEffectEvent(() => report(null));
+  useEffect(() => () => withdraw(), []);
+
+  const messageId = `${key}-refusal`;
+  return {
+    isRefused: shownRefusal !== null,
+    message: shownRefusal && <FieldError id={messageId}>{explain(shownRefusal)}</FieldError>,
+    messageId: shownRefusal ? messageId : undefined,
+    forgetDraft,
+    inputProps: {
+      dir: "ltr",
+      autoComplete: "off",
+      value: text,
+      onChange: change,
+      onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
+        if (selectsText) selection.select(currentTarget);
+      },
+      onBlur: leave,
+      onKeyDown: ({ key: pressed }: KeyboardEvent) => {
+        if (!/^(?:Enter|F\d+)$/.test(pressed)) return;
+        box.current.isTyping = false;
+        setShownRefusal(box.current.refusal);
+      },
+    },
+  } as const;
+}
+
+/** More digits would not be kept exactly. */
+const DIGITS = /^[0-9]{1,15}$/;
+
+const isGroupedDigits = (text: string): boolean => {
+  const digits = text.replaceAll(",", "");
+  return DIGITS.test(digits) && formatNumber(Number(digits)) === text;
+};
+
+/**
+ * Returns the text with its thousands separated, unless it holds more than digits. Only the separators that the box put
+ * there itself are moved: one that somebody types or pastes has a meaning.
+ */
+function grouped(typed: string, before: string, { inputType, data }: InputEvent): string | undefined {
+  const isEdit = inputType.startsWith("delete") || DIGITS.test(foldDecimalToAscii(data ?? ""));
+  const digits = isEdit && isGroupedDigits(before) ? typed.replaceAll(",", "") : typed;
+  return DIGITS.test(digits) ? formatNumber(Number(digits)) : undefined;
+}
+
+/** Returns the caret's place behind the same digit. Delete before a separator removes nothing, but goes past it. */
+function caretIn(next: string, beforeCaret: string, { inputType }: InputEvent, before: string): number {
+  const isPastSeparator = inputType === "deleteContentForward" && next === before;
+  let digits = beforeCaret.replaceAll(",", "").length;
+  let caret = 0;
+  while (digits > 0 && caret < next.length) if (next.charAt(caret++) !== ",") digits--;
+  return isPastSeparator ? caret + 1 : caret;
+}
