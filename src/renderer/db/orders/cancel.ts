@@ -1,11 +1,11 @@
 import {
-  cancelLeavesOrderOpen,
   defaultClothRestock,
   type GarmentCancelObstacle,
   garmentCancelObstacle,
   isCancellable,
   type OrderCancelObstacle,
   orderCancelObstacle,
+  totalsAfterCancelling,
 } from "#shared/business/orders/cancelling.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { type Acting, garmentOf, orderOf, requireGarment, requireCapability } from "#ui/db/acting.ts";
@@ -92,7 +92,8 @@ export async function cancelOrder(
   const restocks = ({ id, status }: OrderDetail) => clothBackInStock?.includes(id) ?? defaultClothRestock(status);
   const goingBack = garments.filter((garment) => !garment.cloth || (isCancellable(garment) && restocks(garment)));
   const salesToReverse = await goodsSalesToReverse(database, order, goingBack);
-  const leavesOrderOpen = cancelLeavesOrderOpen({ order, garments, payments }, context.currencyCode);
+  const after = totalsAfterCancelling({ order, garments, payments }, context.currencyCode);
+  const leavesOrderOpen = after.computedBalanceDue.amount > 0;
   const writeFinal = await prepareFinalInvoice(database, orderId, context);
   const plan = planCancelOrder({
     ...changeBy(context),

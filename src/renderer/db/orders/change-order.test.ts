@@ -4,6 +4,7 @@ import { headerEditsOf, recordOfGarment } from "#shared/business/orders/amendmen
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { money } from "#shared/utils/money.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { newId } from "#ui/db/ids.ts";
 import {
   addGarment,
@@ -324,7 +325,7 @@ describe("cancelling", () => {
   test.each([
     ["unpaid, the order stays open", 0, true],
     ["paid, the order is cancelled", 1000, false],
-  ])("after a hand-over the final invoice is declared; %s", async (_case, paid, isLeftOpen) => {
+  ])("after a hand-over, what the customer took is declared at its price; %s", async (_case, paid, isLeftOpen) => {
     const { database, context, deliver, pay, records } = await openCashDesk(1000);
     const handedOver = await deliver();
     await database.order_details.insert({
@@ -335,11 +336,11 @@ describe("cancelling", () => {
       status: "pending",
     });
     if (paid) await pay(tender("card", paid));
-    const declared = (await records()).length;
     const outcome = await cancelOrder(database, "order", "Leaving town", context);
     expect(outcome).toEqual({ kind: "cancelled", ...(isLeftOpen && { orderLeftOpen: true }) });
     expect((await database.orders.get("order"))?.cancelledAt === undefined).toBe(isLeftOpen);
-    expect((await records()).slice(declared)).toMatchObject([{ kind: "final" }]);
+    const declared = (await records()).flatMap(({ lines }) => lines.map(({ total }) => total.amount));
+    expect(sumOf(declared)).toBe(1000);
   });
 
   test("a power cut right after the last garment is cancelled leaves the final invoice declared", async () => {

@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { proposeRefundSplit, splitFits } from "#shared/business/payments/refund-split.ts";
 import { appError } from "#shared/errors.ts";
+import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { newId } from "#ui/db/ids.ts";
@@ -238,5 +239,16 @@ describe("refunds and voids", () => {
     } as const;
     await desk.database.order_details.modify("garment", (garment) => ({ ...garment, returns: [entry] }));
     await expect(voidIt(desk, firstId(outcome))).rejects.toMatchObject(refused("return_payment"));
+  });
+
+  test("a payment for garments that left stays once the order is cancelled, since it could not be taken again", async () => {
+    const desk = await openCashDesk(1000);
+    const [paid, twice] = [await desk.pay(tender("cash", 600)), await desk.pay(tender("card", 400))];
+    await desk.deliver();
+    await desk.database.order_details.modify("garment", (one) => ({ ...one, unitAmount: money(600, "PKR") }));
+    await desk.database.orders.modify("order", (order) => ({ ...order, cancelledAt: order.createdAt }));
+    await voidIt(desk, firstId(twice));
+    await expect(voidIt(desk, firstId(paid))).rejects.toMatchObject(refused("pays_cancelled_order"));
+    expect(await desk.ledger()).toMatchObject({ balanceDue: 0, moneyReceived: 600 });
   });
 });

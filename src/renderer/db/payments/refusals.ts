@@ -1,3 +1,4 @@
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
 import { isReturnPayment, refundTargets, returnVisitInstants } from "#shared/business/payments/refund-split.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
@@ -62,7 +63,10 @@ export function refuseRefundRows(rows: readonly RefundRow[], ledger: PaymentLedg
   }
 }
 
-export function refuseVoid(payment: Payment, { garments, payments }: Pick<PaymentLedger, "garments" | "payments">) {
+export function refuseVoid(
+  payment: Payment,
+  { order, garments, payments }: Pick<PaymentLedger, "order" | "garments" | "payments">,
+): void {
   if (payment.cancelledAt) refuse("cancelledAt", "frozen", "That payment has already been voided.");
   if (isReturnPayment(payment, returnVisitInstants(garments))) {
     refuse("payments", "return_payment", "This money was recorded by a customer return, so it cannot be voided.");
@@ -72,6 +76,15 @@ export function refuseVoid(payment: Payment, { garments, payments }: Pick<Paymen
       "refundsPaymentId",
       "referenced",
       "A refund has already been given against this receipt, so it cannot be voided. Void the refund first.",
+    );
+  }
+  const others = payments.filter(({ id }) => id !== payment.id);
+  const { computedBalanceDue: due } = orderTotals(order, garments, others, payment.amount.currencyCode);
+  if (order.cancelledAt && payment.type === "payment" && due.amount > 0) {
+    refuse(
+      "payments",
+      "pays_cancelled_order",
+      "This pays for garments that were handed over. The order is cancelled, so the money could not be taken again.",
     );
   }
 }

@@ -1,7 +1,7 @@
 import { log } from "#bridge/page/client.ts";
 import { appError } from "#shared/errors.ts";
 import { cancelPaymentSchema } from "#shared/inputs/payments.ts";
-import { type Acting, requireCapability } from "#ui/db/acting.ts";
+import { type Acting, requireCapability, requireOrder } from "#ui/db/acting.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
@@ -55,6 +55,7 @@ function* readVoidable(books: Books, id: string) {
   if (!payment) {
     throw appError("RECORD_NOT_FOUND", "That payment is not on this terminal.", { collection: "payments", id });
   }
-  refuseVoid(payment, yield* readEntries(books, { id: payment.orderId, brandId: payment.brandId }));
+  const order = requireOrder(yield* books.orders.get(payment.orderId), payment.orderId);
+  refuseVoid(payment, { order, ...(yield* readEntries(books, order)) });
   return payment;
 }

@@ -1,9 +1,9 @@
 import { type ReactNode, useId, useState } from "react";
 import {
   type CancelTarget,
-  cancelLeavesOrderOpen,
   defaultClothRestock,
   isWithDesigner,
+  totalsAfterCancelling,
 } from "#shared/business/orders/cancelling.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -142,14 +142,16 @@ function HeldByDesigner({ order, held }: { readonly order: Order; readonly held:
 
 function OrderNotes({ view }: { readonly view: OrderView }) {
   const t = useStrings();
-  const { computedAmountPaid, computedMoneyReceived } = view.totals;
-  if (cancelLeavesOrderOpen(view, computedAmountPaid.currencyCode))
-    return <Note variant="warning">{t.orderCancelStaysOpen}</Note>;
+  const { computedBalanceDue: due, computedOverpaidAmount: owed } = totalsAfterCancelling(
+    view,
+    view.totals.computedTotal.currencyCode,
+  );
+  if (due.amount > 0) return <Note variant="warning">{t.orderCancelStaysOpen}</Note>;
   return (
     <>
-      {computedAmountPaid.amount > 0 && (
+      {owed.amount > 0 && (
         <Note variant="warning">
-          {t.orderCancelHoldsMoney} <MoneyText money={computedMoneyReceived} />
+          {t.orderCancelHoldsMoney} <MoneyText money={owed} />
         </Note>
       )}
       {view.garments.some(({ goodsLine }) => goodsLine) && <Note variant="info">{t.goodsCancelStockNote}</Note>}

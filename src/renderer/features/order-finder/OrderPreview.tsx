@@ -2,7 +2,7 @@ import ArrowLeft from "lucide-react/icons/arrow-left";
 import ReceiptText from "lucide-react/icons/receipt-text";
 import Wallet from "lucide-react/icons/wallet";
 import { useState } from "react";
-import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
+import { type CancelTarget, totalsAfterCancelling } from "#shared/business/orders/cancelling.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
@@ -65,7 +65,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
   const t = useStrings();
   // Read by itself: newer orders can push it off the list while its payment is being taken.
   const view = useOrderView(listed.order.id) ?? listed;
-  const { order, totals } = view;
+  const { order } = view;
   const garments = garmentsAsCounted(order, view.garments);
   const { can } = useSession();
   const offers = orderOffers(view, can);
@@ -84,11 +84,11 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
   }
 
   function reportCancelled(isWholeOrder: boolean) {
-    const held = totals.computedMoneyReceived;
+    const { computedOverpaidAmount: owed } = totalsAfterCancelling(view, brand.currencyCode);
     const sentences = [
       t.orderCancelled,
       isWholeOrder && stockNote?.standing && t.goodsCancelledStockNote,
-      isWholeOrder && held.amount > 0 && `${t.orderCancelHoldsMoney} ${formatMoney(held)}`,
+      isWholeOrder && owed.amount > 0 && `${t.orderCancelHoldsMoney} ${formatMoney(owed)}`,
     ];
     setOutcome(sentences.filter(Boolean).join(" "));
   }

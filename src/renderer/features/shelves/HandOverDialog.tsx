@@ -1,5 +1,6 @@
 import PackageCheck from "lucide-react/icons/package-check";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
+import Undo2 from "lucide-react/icons/undo-2";
 import Wallet from "lucide-react/icons/wallet";
 import { type ReactNode, useState } from "react";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -11,6 +12,7 @@ import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { ShelfBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { type HandOverModel, useHandOver } from "#ui/features/shelves/useHandOver.ts";
@@ -26,7 +28,7 @@ interface HandOverDialogProps {
   readonly onHandedOver: () => void;
 }
 
-/** Hands an order's ready garments to the customer, and takes what is still owed. Render it to open it. */
+/** Hands an order's ready garments to the customer, and settles what is still owed on either side. Render it to open it. */
 export const HandOverDialog = (props: HandOverDialogProps) => <HandOver key={props.order.id} {...props} />;
 
 function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) {
@@ -35,6 +37,7 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
   const model = useHandOver(order, onHandedOver);
   const { view, isSaving, isFinalMissing } = model;
   const [isPaying, setPaying] = useState(false);
+  const [isRefunding, setRefunding] = useState(false);
   const owed = view?.totals.computedBalanceDue;
   const mayCollect = can("payment.record") && owed !== undefined && owed.amount > 0;
   // The garments have been handed over by then, so the caller is notified either way.
@@ -82,14 +85,25 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
       ) : (
         <>
           <ReadyGarments model={model} order={order} />
-          <OwedNotice owed={owed}>
-            {mayCollect && (
-              <Button disabled={isSaving} onClick={() => setPaying(true)}>
-                <Wallet />
-                {t.paymentCollectTitle}
-              </Button>
-            )}
-          </OwedNotice>
+          <OwedNotice
+            totals={view?.totals}
+            collect={
+              mayCollect && (
+                <Button disabled={isSaving} onClick={() => setPaying(true)}>
+                  <Wallet />
+                  {t.paymentCollectTitle}
+                </Button>
+              )
+            }
+            refund={
+              can("payment.refund") && (
+                <Button disabled={isSaving} onClick={() => setRefunding(true)}>
+                  <Undo2 className="mirrored" />
+                  {t.paymentRefundAction}
+                </Button>
+              )
+            }
+          />
           <p className="text-xs text-muted-foreground">{t.shelvesHandOverIrreversible}</p>
         </>
       )}
@@ -101,6 +115,9 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
           confirmText={model.chosen.length > 0 ? t.shelvesTakePaymentAndHandOver : undefined}
           onClose={() => setPaying(false)}
         />
+      )}
+      {isRefunding && view && brand && (
+        <OrderRefund {...{ view, brand }} onRefunded={() => setRefunding(false)} onClose={() => setRefunding(false)} />
       )}
     </StepDialog>
   );

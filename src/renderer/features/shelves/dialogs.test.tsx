@@ -2,10 +2,11 @@ import { act, type ReactNode } from "react";
 import { firstValueFrom } from "rxjs";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { untilShown } from "#ui/components/testing.tsx";
+import { money } from "#shared/utils/money.ts";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import { shelfRack$ } from "#ui/db/shelves/rack.ts";
-import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
+import { openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { BIN, openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -182,6 +183,19 @@ describe("the hand-over dialog", () => {
     await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.shelvesOwes));
     expect([(await ledger()).amountPaid, await status()]).toEqual([1000, "ready_for_delivery"]);
     expect(onHandedOver).not.toHaveBeenCalled();
+  });
+
+  test("names what the shop owes, and gives it back", async () => {
+    const { database, pay, ledger } = await openHandOver();
+    await pay(tender("cash", 1000));
+    await database.order_details.modify("garment", (one) => ({ ...one, unitAmount: money(700, "PKR") }));
+    await untilShown(t.shelvesOverpaid);
+    await press(t.paymentRefundAction);
+    const reason = await vi.waitUntil(() => document.querySelector("textarea"));
+    typeInto(reason, "Cheaper cloth");
+    await press(`${t.paymentRefundConfirm} `);
+    await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.shelvesOverpaid));
+    expect(await ledger()).toMatchObject({ moneyReceived: 700, balanceDue: 0 });
   });
 
   test("says which of money, garments and invoice went through, and trying again takes no money twice", async () => {

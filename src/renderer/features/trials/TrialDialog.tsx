@@ -82,7 +82,7 @@ function Step({ model }: ModelProps) {
     <>
       {model.step === "done_here" && <Note model={model} label={t.trialNoteQ} hint={t.trialNoteHint} />}
       <p>{t.trialFitsText}</p>
-      {model.may.deliver && <OwedNotice owed={model.owed} />}
+      {model.may.deliver && <OwedNotice totals={model.totals} />}
     </>
   );
 }

@@ -1,6 +1,5 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { useState } from "react";
-import { log } from "#bridge/page/client.ts";
 import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import { isReturnPayment, refundTargets, returnVisitInstants } from "#shared/business/payments/refund-split.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -14,16 +13,14 @@ import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
-import { type PartialSave, partialSaveOf, type RefundRow } from "#ui/db/payments/outcome.ts";
-import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
+import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
+import { ReasonBox } from "#ui/features/payments/ReasonBox.tsx";
 import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
-import { ReasonBox } from "#ui/screens/orders/ReasonBox.tsx";
-import { RefundDialog } from "#ui/screens/orders/RefundDialog.tsx";
 import { SummaryCard } from "#ui/screens/orders/SummaryCard.tsx";
 import { useSession } from "#ui/session/session-value.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
@@ -40,7 +37,7 @@ interface PaymentHistoryCardProps {
 /** Every receipt and refund of an order, and the way that money goes back. */
 export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange }: PaymentHistoryCardProps) {
   const t = useStrings();
-  const { order, garments, payments, totals } = view;
+  const { garments, payments, totals } = view;
   const { database } = useBoot();
   const { can } = useSession();
   const context = useActing();
@@ -59,26 +56,6 @@ export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange
   function clearBanners() {
     write.forgetError();
     setDone(undefined);
-  }
-
-  async function refund(rows: readonly RefundRow[]): Promise<PartialSave | undefined> {
-    if (!context) return undefined;
-    setDone(undefined);
-    let partial: PartialSave | undefined;
-    await write.run("could not record the refund", async () => {
-      const outcome = await recordRefunds(database, order.id, rows, context);
-      const [first] = outcome.failed;
-      if (!first) {
-        onRefundOpenChange(false);
-        setDone(t.paymentRefundDone);
-        return;
-      }
-      const counts = { written: outcome.written.length, failed: outcome.failed.length };
-      log.error("payments", "some refund rows were not recorded", { orderId: order.id, ...counts });
-      partial = partialSaveOf(outcome);
-      if (!partial) throw first.failure;
-    });
-    return partial;
   }
 
   async function confirmVoid({ id }: Payment, reason: string): Promise<boolean> {
@@ -127,15 +104,13 @@ export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange
         })}
       </ul>
       {refundOpen && (
-        <RefundDialog
+        <OrderRefund
           {...{ view, brand }}
-          saving={write.isBusy}
-          error={write.error}
-          onConfirm={refund}
-          onClose={() => {
-            write.forgetError();
+          onRefunded={() => {
             onRefundOpenChange(false);
+            setDone(t.paymentRefundDone);
           }}
+          onClose={() => onRefundOpenChange(false)}
         />
       )}
       {voiding && (

@@ -13,9 +13,9 @@ import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID as brandId } from "#ui/db/testing/till.ts";
+import { RefundDialog } from "#ui/features/payments/RefundDialog.tsx";
 import { ReturnOrExchangeButton } from "#ui/screens/orders/GoodsLineReturns.tsx";
 import { OrderSummaryScreen } from "#ui/screens/orders/OrderSummaryScreen.tsx";
-import { RefundDialog } from "#ui/screens/orders/RefundDialog.tsx";
 import { attributeBreakdown } from "#ui/screens/orders/work-breakdown.ts";
 import { PERSON, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
@@ -103,6 +103,22 @@ test("a cancelled sale shows its lines as cancelled, and gives that as the reaso
   await vi.waitFor(() => expect(document.querySelector("li")?.textContent).toContain(t.orderStatusCancelled));
   await press(t.paymentRefundAction);
   await vi.waitFor(() => expect(pageText()).toContain(t.reasonSuggestCancelled));
+});
+
+test.each([
+  ["nothing, for a garment that was handed over and paid", 400, undefined],
+  ["what was paid beyond the garment that was handed over", 700, "300"],
+])("after the order is cancelled, the refund offered is %s", async (_case, paid, offered) => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  await database.order_details.insert(garment(2, 400, { orderId: "order", status: "delivered" }));
+  await database.payments.insert(receipt("p", paid, { brandId, paidAt: minute(5) }));
+  await press(t.orderCancelOrderAction);
+  await vi.waitUntil(() => document.querySelector("textarea"));
+  write("Moved away");
+  await press(t.orderCancelConfirm);
+  await vi.waitFor(() => expect(pageText()).toContain(t.orderCancelled));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  expect(fields()[0]?.value).toBe(offered);
 });
 
 test("offline, F6 does not leave the order for the returns screen", async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useId, useState } from "react";
 import { useSearchParams } from "react-router";
-import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
+import { type CancelTarget, totalsAfterCancelling } from "#shared/business/orders/cancelling.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
@@ -114,7 +114,8 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
       setDone(
         isWholeOrder && stockNote?.standing ? `${t.orderCancelled} ${t.goodsCancelledStockNote}` : t.orderCancelled,
       );
-      if (isWholeOrder && totals.computedAmountPaid.amount > 0) offerRefund();
+      const { computedOverpaidAmount: owed } = totalsAfterCancelling(view, brand.currencyCode);
+      if (isWholeOrder && owed.amount > 0) offerRefund();
     },
   };
 }

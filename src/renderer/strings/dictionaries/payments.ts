@@ -60,6 +60,8 @@ const en = {
     "That is more than is left. Something else may have been recorded meanwhile: look at the figures again.",
   errorAlreadyVoided: "This has already been voided.",
   errorVoidRefundFirst: "A refund was given on this receipt. Void the refund first.",
+  errorVoidLeavesDebt:
+    "This paid for garments that the customer has taken. The order is cancelled, so the money could not be taken again.",
   errorDiscountOverTotal: "The discount is more than the whole order.",
   paymentNotRefundable: "Nothing more can be refunded on that receipt.",
   paymentRefusedAdvice: "This till still counts it. Void it on its order first, then record it again.",
@@ -126,6 +128,8 @@ const fa: Translated<typeof en> = {
     "این مبلغ از مانده بیشتر است. شاید در این فاصله چیز دیگری ثبت شده باشد؛ مبلغ‌ها را دوباره ببینید.",
   errorAlreadyVoided: "این مورد قبلاً باطل شده است.",
   errorVoidRefundFirst: "روی این رسید بازپرداخت ثبت شده است. اول بازپرداخت را باطل کنید.",
+  errorVoidLeavesDebt:
+    "این مبلغ بابت لباس‌هایی است که مشتری برده است. سفارش لغو شده است و نمی‌توان دوباره برای آن پول گرفت.",
   errorDiscountOverTotal: "تخفیف از کل مبلغ سفارش بیشتر است.",
   paymentNotRefundable: "از این رسید دیگر چیزی بازپرداخت نمی‌شود.",
   paymentRefusedAdvice: "این صندوق هنوز آن را حساب می‌کند. اول آن را در سفارشش باطل کنید، بعد دوباره ثبت کنید.",
@@ -190,6 +194,8 @@ const ur: Translated<typeof en> = {
   errorAmountOverWhatIsLeft: "یہ رقم بقایا سے زیادہ ہے۔ شاید اس دوران کچھ اور درج ہوا ہے: رقمیں دوبارہ دیکھیں۔",
   errorAlreadyVoided: "یہ پہلے ہی کالعدم ہو چکی ہے۔",
   errorVoidRefundFirst: "اس رسید پر رقم واپس کی جا چکی ہے۔ پہلے واپسی کو کالعدم کریں۔",
+  errorVoidLeavesDebt:
+    "یہ رقم ان لباسوں کی ہے جو گاہک لے جا چکا ہے۔ آرڈر منسوخ ہے، اس لیے یہ رقم دوبارہ نہیں لی جا سکتی۔",
   errorDiscountOverTotal: "رعایت پورے آرڈر کی رقم سے زیادہ ہے۔",
   paymentNotRefundable: "اس رسید پر مزید رقم واپس نہیں ہو سکتی۔",
   paymentRefusedAdvice: "یہ ٹرمینل اسے اب بھی شمار کرتا ہے۔ پہلے اسے اس کے آرڈر پر کالعدم کریں، پھر دوبارہ درج کریں۔",
@@ -207,5 +213,6 @@ export const payments = dictionary({
     "discount.max": "errorDiscountOverTotal",
     "cancelledAt.frozen": "errorAlreadyVoided",
     "refundsPaymentId.referenced": "errorVoidRefundFirst",
+    pays_cancelled_order: "errorVoidLeavesDebt",
   },
 });

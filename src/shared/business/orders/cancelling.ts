@@ -1,5 +1,5 @@
 import { canCancelOrder } from "#shared/business/orders/order-status.ts";
-import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import { type OrderTotals, orderTotals } from "#shared/business/orders/order-totals.ts";
 import { isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
 import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -41,13 +41,15 @@ export function orderCancelObstacle(order: Order, garments: readonly OrderDetail
 /** Cloth can go back on the shelf only while nobody has cut it. */
 export const defaultClothRestock = (status: OrderDetailStatus): boolean => status === "pending";
 
-/** A cancelled order takes no payments, so an order stays open while money is owed for garments already handed over. */
-export function cancelLeavesOrderOpen(
+/**
+ * Returns an order's totals once all that can still be cancelled is. A cancelled order takes no payments, so it stays open
+ * while money is owed for garments already handed over.
+ */
+export function totalsAfterCancelling(
   view: { readonly order: Order; readonly garments: readonly OrderDetail[]; readonly payments: readonly Payment[] },
   currencyCode: CurrencyCode,
-): boolean {
+): OrderTotals {
   const { order, garments, payments } = view;
-  if (!isProductionLine(order.businessLine)) return false;
-  const kept = garments.filter(({ status }) => status === "delivered");
-  return orderTotals(order, kept, payments, currencyCode).computedBalanceDue.amount > 0;
+  const kept = isProductionLine(order.businessLine) ? garments.filter(({ status }) => status === "delivered") : [];
+  return orderTotals(order, kept, payments, currencyCode);
 }

@@ -1,4 +1,9 @@
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
+import {
+  calculateAmountPaid,
+  type PaymentContribution,
+  paymentContributionOf,
+} from "#shared/business/payments/payment-figures.ts";
 import { allocateRefund, type RefundTarget } from "#shared/business/payments/refund-split.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
@@ -24,13 +29,18 @@ export function withShares(amounts: RefundAmounts, changed: RefundAmounts["share
 export function refundFigures(
   { total = 0, shares }: RefundAmounts,
   targets: readonly RefundTarget[],
-  { totals }: OrderView,
+  { totals, payments }: OrderView,
 ) {
   const lines = targets
     .map((target) => ({ target, amount: shares[target.paymentId] ?? 0 }))
     .filter(({ amount }) => amount > 0);
   const refundTotal = sumOf(lines.map(({ amount }) => amount));
   const held = totals.computedMoneyReceived.amount;
+  // With the refunds in place, because a receipt that is refunded in full loses its rounding.
+  const paidAfter = calculateAmountPaid([
+    ...payments.map(paymentContributionOf),
+    ...lines.map(({ target: { paymentId }, amount }) => refundContribution(paymentId, amount)),
+  ]);
   const isOverOrder = Math.max(total, refundTotal) > held;
   return {
     lines,
@@ -38,7 +48,7 @@ export function refundFigures(
     isOverOrder,
     isTooMuch: isOverOrder || lines.some(({ target, amount }) => amount > target.remaining),
     /** The order would owe money again, and no cancelled garment accounts for it. A warning only. */
-    isGoodwill: refundTotal > 0 && held - refundTotal < totals.computedTotal.amount && !hasCancelledGarment(totals),
+    isGoodwill: refundTotal > 0 && paidAfter < totals.computedTotal.amount && !hasCancelledGarment(totals),
   };
 }
 
@@ -46,6 +56,13 @@ export function refundReasonSuggestion({ totals }: OrderView, t: Strings): strin
   if (hasCancelledGarment(totals)) return t.reasonSuggestCancelled;
   return totals.computedOverpaidAmount.amount > 0 ? t.reasonSuggestPriceDown : undefined;
 }
+
+const refundContribution = (refundsPaymentId: string, amount: number): PaymentContribution => ({
+  id: "",
+  type: "refund",
+  amount,
+  refundsPaymentId,
+});
 
 /** From the totals, because a cancelled sale of goods keeps its lines `delivered`. */
 const hasCancelledGarment = ({ computedCancelledDetailCount }: OrderTotals): boolean =>

@@ -30,17 +30,17 @@ import type { OrderView } from "#ui/db/orders/order-view.ts";
 import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
-import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
-import { useStoreZone } from "#ui/hooks/frame.ts";
-import { ReasonBox } from "#ui/screens/orders/ReasonBox.tsx";
+import { ReasonBox } from "#ui/features/payments/ReasonBox.tsx";
 import {
   type RefundAmounts,
   refundFigures,
   refundReasonSuggestion,
   spreadTotal,
   withShares,
-} from "#ui/screens/orders/refund-form.ts";
+} from "#ui/features/payments/refund-form.ts";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
+import { useStoreZone } from "#ui/hooks/frame.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatAmount, formatMoney } from "#ui/utils/amounts.ts";

@@ -1,0 +1,18 @@
+import { expect, test } from "vitest";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
+import { refundTargets } from "#shared/business/payments/refund-split.ts";
+import { garment, receipt, rupees } from "#shared/business/testing/documents.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { refundFigures, spreadTotal } from "#ui/features/payments/refund-form.ts";
+
+test.each([
+  ["settles", 100, false],
+  ["leaves a debt on", 101, true],
+])("a refund that %s an order paid in rounded cash is judged with the rounding", (_case, refund, isGoodwill) => {
+  const order = documentFor("orders", { id: "order", businessLine: "mens" });
+  const garments = [garment(1, 903)];
+  const payments = [receipt("p", 1000, { cashRounding: rupees(3) })];
+  const targets = refundTargets(payments);
+  const view = { order, garments, payments, totals: orderTotals(order, garments, payments, "PKR") };
+  expect(refundFigures(spreadTotal(refund, targets), targets, view)).toMatchObject({ isGoodwill, isTooMuch: false });
+});
