@@ -56,7 +56,7 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
   const [selectedId, select] = useState<string>();
   const [lengthText, setLengthText] = useState("");
   const [isTried, setTried] = useState(false);
-  const write = useStockWrite("cells could not be added to the order", { productId: product.id });
+  const write = useStockWrite("cells could not be added to the ticket", { productId: product.id });
   const elsewhere = useOtherBranches(
     product.id,
     variants.some(({ tracked }) => tracked),

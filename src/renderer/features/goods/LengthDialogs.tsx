@@ -44,7 +44,7 @@ export function GoodsLengthDialog(props: GoodsLengthDialogProps) {
   const precision = lengthPrecision(product);
   const { field, length, markTried } = useLengthText("", precision);
   const elsewhere = useOtherBranches(product.id, variant.tracked);
-  const write = useStockWrite("a length could not be added to the order", { variantId: variant.id });
+  const write = useStockWrite("a length could not be added to the ticket", { variantId: variant.id });
   return (
     <GoodsDialog
       title={product.title}
@@ -112,7 +112,7 @@ export function GoodsLengthEditDialog(props: GoodsLengthEditDialogProps) {
   const { title, variantLabel, unit, precision, quantity, unitPrice, currencyCode, quick, onSave, onClose } = props;
   const t = useStrings();
   const { field, length, markTried } = useLengthText(String(quantity), precision);
-  const write = useStockWrite("a length on the order could not be changed");
+  const write = useStockWrite("a length on the ticket could not be changed");
   function submit() {
     if (length === undefined) markTried();
     else if (length === quantity) onClose();

@@ -68,7 +68,7 @@ export function useGoodsPanel({ catalogue, onHand }: Stock, addGoods: AddGoods) 
       await addGoods([{ variantId: variant.id, quantity: 1 }]);
       if (ownTurn === turn.current) setStatus(addedStatus(product, variant));
     } catch (failure) {
-      log.warn("stock", "goods could not be added to the order");
+      log.warn("stock", "goods could not be added to the ticket");
       // A failure is never hidden, not even by the success of a scan that was made meanwhile.
       turn.current += 1;
       const reason = errorText(renderError(failure, t));
