@@ -5,7 +5,7 @@ import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { TaxStanding } from "#shared/business/tax/standing.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import type { Actor } from "#ui/db/audit.ts";
+import type { Acting } from "#ui/db/acting.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { noteMissingFinal } from "#ui/db/fiscal/missing-finals.ts";
@@ -19,13 +19,7 @@ import type { Steps } from "#ui/db/store/port.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-interface FinalInvoiceContext {
-  readonly brandId: string;
-  readonly storeId: string;
-  readonly deviceId?: string | undefined;
-  readonly actor: Actor;
-  readonly currencyCode: CurrencyCode;
-}
+type FinalInvoiceContext = Omit<Acting, "user" | "roleConfigs">;
 
 /** "not_due": garments are still in the shop, the order has its final, or nothing is left to declare. */
 type FinalOutcome = "written" | "not_due" | "failed";

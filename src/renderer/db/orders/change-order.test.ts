@@ -63,7 +63,6 @@ async function openOrder(...cloths: (ClothChoice | undefined)[]) {
   await database.orders.insert(documentFor("orders", { id: "order", brandId, storeId, businessLine: "mens" }));
   const context: GarmentContext = {
     ...(await counter.commitContext()),
-    user: { role: "store_manager", active: true, storeIds: [storeId] },
     businessLineWorkflow: { mens: { requiresDesignerStep: true, supportsRushPricing: true } },
   };
   for (const cloth of cloths) await addGarment(database, "order", { ...shirt(), cloth }, newId(), context);

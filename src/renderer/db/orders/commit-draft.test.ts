@@ -169,7 +169,7 @@ describe("nothing is written and no number is used up", () => {
   });
 
   const mayOnlyTake = {
-    user: { role: "cashier", active: true },
+    user: { role: "cashier", active: true, storeIds: ["store"] },
     roleConfigs: [
       documentFor("role_configs", { id: "config", role: "cashier", capabilities: ["order.create"], deletedAt: "" }),
     ],
@@ -179,7 +179,11 @@ describe("nothing is written and no number is used up", () => {
   });
 
   test.each<[string, (draft: OrderDraft) => Partial<OrderDraft>, Partial<CommitContext>]>([
-    ["Taking an order requires order.create.", () => ({}), { user: { role: "cashier", active: false } }],
+    [
+      "Taking an order requires order.create.",
+      () => ({}),
+      { user: { role: "cashier", active: false, storeIds: ["store"] } },
+    ],
     ["Giving a discount requires order.discount.", () => ({ discountAmount: 1, customerId: undefined }), mayOnlyTake],
     [
       "Giving a discount requires order.discount.",

@@ -1,4 +1,3 @@
-import { can } from "#shared/business/access/capability-checks.ts";
 import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { type DraftLine, type LineRefusal, priceDraft } from "#shared/business/orders/price-draft.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
@@ -7,14 +6,10 @@ import { type BusinessLineWorkflow, offersTrial } from "#shared/business/worksho
 import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
-import type { RoleConfig } from "#shared/collections/role-config/role-config.schema.ts";
-import type { User } from "#shared/collections/user/user.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { appError } from "#shared/errors.ts";
 import { money } from "#shared/utils/money.ts";
-import type { Actor } from "#ui/db/audit.ts";
-import type { Branch } from "#ui/db/branch-reads.ts";
+import { type Acting, requireCapability, requireSaga } from "#ui/db/acting.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import {
@@ -25,7 +20,6 @@ import {
 } from "#ui/db/orders/create-order-plan.ts";
 import { discardDraft, readDraft, renewDraftIdentity } from "#ui/db/orders/drafts.ts";
 import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
-import { canRunSaga } from "#ui/db/sagas/capabilities.ts";
 import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
 import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import { readStockSources } from "#ui/db/stock/stock-sources.ts";
@@ -100,16 +94,11 @@ export async function prepareDraftForCommit(
 
 // ── The commit ───────────────────────────────────────────────────────────────
 
-export interface CommitContext extends Branch {
-  readonly currencyCode: CurrencyCode;
+/** The acting user's name may be empty. */
+export interface CommitContext extends Acting {
   /** The form of the draft's business line. */
   readonly chain: AttributeChain;
   readonly businessLineWorkflow: BusinessLineWorkflow | undefined;
-  /** The name may be empty. */
-  readonly actor: Actor;
-  readonly user: Pick<User, "role" | "active">;
-  readonly roleConfigs: readonly RoleConfig[];
-  readonly deviceId: string | undefined;
   readonly customerName: string;
   readonly customerPhone: string;
   /** From `draftDesignCapturer`. Without it the order is taken without designs. */
@@ -135,7 +124,8 @@ export async function commitDraft(
   context: CommitContext,
 ): Promise<CommitOutcome> {
   const { actor, brandId, storeId, deviceId } = context;
-  assertMayTake(draft, context);
+  requireSaga(context, "create_order", "Taking an order");
+  if (draftIsDiscounted(draft)) requireCapability(context, "order.discount", "Giving a discount");
   const { businessLine, customerId } = requiredOf(draft);
   const brand = await database.brands.get(brandId);
   assertLineIsOffered(brand, businessLine);
@@ -168,18 +158,6 @@ export async function commitDraft(
   if (run.state !== "completed") return { kind: "rolled_back", failureReason: run.failureReason };
   forgetDraftDesigns(draft.id);
   return { kind: "committed", orderId: draft.orderId, orderNumber: number, deviceCode };
-}
-
-function assertMayTake(draft: OrderDraft, { user, storeId, roleConfigs }: CommitContext): void {
-  const place = { storeId, configs: roleConfigs };
-  if (!canRunSaga("create_order", user, place)) {
-    throw appError("CAPABILITY_REQUIRED", "Taking an order requires order.create.", { capability: "order.create" });
-  }
-  if (draftIsDiscounted(draft) && !can(user, "order.discount", place)) {
-    throw appError("CAPABILITY_REQUIRED", "Giving a discount requires order.discount.", {
-      capability: "order.discount",
-    });
-  }
 }
 
 /** On the order as a whole, or on any garment's cloth. */

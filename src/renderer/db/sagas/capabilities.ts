@@ -24,6 +24,3 @@ export const missingCapabilitiesForSaga = (
   user: Parameters<Can>[0],
   context: Parameters<Can>[2],
 ): readonly Capability[] => SAGA_CAPABILITIES[saga].filter((capability) => !can(user, capability, context));
-
-export const canRunSaga = (...request: Parameters<typeof missingCapabilitiesForSaga>): boolean =>
-  missingCapabilitiesForSaga(...request).length === 0;

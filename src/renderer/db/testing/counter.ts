@@ -104,7 +104,7 @@ export async function openTestCounter() {
 
   const commitContext = async (): Promise<CommitContext> => ({
     ...context,
-    user: { role: "store_manager", active: true },
+    user: { role: "store_manager", active: true, storeIds: [storeId] },
     roleConfigs: [],
     currencyCode: "IRT",
     chain: await firstValueFrom(attributeChain$(database, { brandId, storeId, businessLine: "mens" })),

@@ -54,7 +54,7 @@ export async function takeOrder(
   database: TillDatabase,
   draftId: string,
   tenders: readonly TenderRow[],
-  context: CommitContext & Acting,
+  context: CommitContext,
 ): Promise<TakeOutcome> {
   const check = await checkRun(database, draftId, { commitsNow: true });
   if (check.kind !== "ready") return check;
