@@ -7,7 +7,7 @@ import { PASSPHRASE, startBackupHost } from "#main/backup/testing.ts";
 import { IDLE_LIMIT_MS } from "#main/backup/transfers.ts";
 import { waitBeforeQuit } from "#main/lifecycle/before-quit.ts";
 import { PAIRED } from "#main/testing/paired.ts";
-import { COMPILED_SCHEMA_DIGESTS } from "#shared/generated/validators.js";
+import { documentDigests } from "#shared/backup/document-digests.ts";
 
 afterEach(() => void vi.useRealTimers());
 const setNow = (local: string) => vi.useFakeTimers({ toFake: ["Date"], now: new Date(local) });
@@ -140,7 +140,7 @@ describe("reading", () => {
   });
 
   test.each([
-    [COMPILED_SCHEMA_DIGESTS.orders, false],
+    [documentDigests().orders, false],
     ["an older version's", true],
   ])(
     "a backup with an order that this build refuses, written under the schema %s, passes verification: %s",

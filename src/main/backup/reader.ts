@@ -17,9 +17,9 @@ import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import { documentDigests } from "#shared/backup/document-digests.ts";
 import { readDump } from "#shared/backup/dump.ts";
 import { toAppError } from "#shared/errors.ts";
-import { COMPILED_SCHEMA_DIGESTS } from "#shared/generated/validators.js";
 import { validateDocument } from "#shared/registry/validation.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 
@@ -117,9 +117,10 @@ const manifestOf = ({ manifest }: OpenedBackup) => JSON.parse(manifest) as Backu
  * Documents are validated only if this build has the schema they were written with: an older backup is not damaged.
  */
 async function checkDump({ payload }: OpenedBackup): Promise<void> {
-  const known = keysOf(COMPILED_SCHEMA_DIGESTS);
+  const digests = documentDigests();
+  const known = keysOf(digests);
   for await (const { name, schemaHash, docs } of readDump(inPieces(payload))) {
-    const collection = known.find((one) => one === name && COMPILED_SCHEMA_DIGESTS[one] === schemaHash);
+    const collection = known.find((one) => one === name && digests[one] === schemaHash);
     if (!collection) continue;
     for (const { _meta, ...document } of docs) {
       const problem = validateDocument(collection, document);

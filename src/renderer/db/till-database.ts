@@ -16,7 +16,7 @@ type Collections = { readonly [C in AnyCollectionName]: Collection<C> };
  */
 export type TillDatabase = DocumentStore & Collections & DatabaseInfo;
 
-/** What a backup records about the database. The schema digests are in `database.model.digests`. */
+/** What a backup records about the database. Its form is in `documentDigests`. */
 interface DatabaseInfo {
   readonly name: string;
   /** Different each time the database is opened. */

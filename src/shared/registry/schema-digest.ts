@@ -4,11 +4,16 @@ import type { CollectionSchema } from "#shared/schema/fragment.ts";
  * A short hash of the schema that ignores the order of its members and is stable across runs and builds. It detects
  * changes, but is not cryptographic.
  */
-export const schemaDigest = (schema: CollectionSchema): string => hash64(JSON.stringify(schema, sortedMembers));
+export const schemaDigest = (schema: CollectionSchema): string => digestOf(schema);
 
-function sortedMembers(_key: string, value: unknown): unknown {
-  if (typeof value !== "object" || value === null || Array.isArray(value)) return value;
-  return Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1)));
+/** The same for any plain data, without the members that `isLeftOut`. */
+export function digestOf(value: object, isLeftOut: (key: string, value: unknown) => boolean = () => false): string {
+  function sortedMembers(_key: string, member: unknown): unknown {
+    if (typeof member !== "object" || member === null || Array.isArray(member)) return member;
+    const members = Object.entries(member).filter(([key, one]) => !isLeftOut(key, one));
+    return Object.fromEntries(members.sort(([a], [b]) => (a < b ? -1 : 1)));
+  }
+  return hash64(JSON.stringify(value, sortedMembers));
 }
 
 /** Two 32-bit lanes with multipliers of their own, mixed into each other at the end. */

@@ -1,4 +1,5 @@
 import { type BackupManifest, DUMP_PIECE_BYTES } from "#bridge/backup.ts";
+import { documentDigests } from "#shared/backup/document-digests.ts";
 import { type AnyCollectionName, isLocalCollection, type LocalCollectionName } from "#shared/registry/schemas.ts";
 import { type BackupSource, readForBackup } from "#ui/db/outbox/backup.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -43,7 +44,7 @@ export function dumpTerminal(database: TillDatabase, target: DumpTarget): Promis
       onProgress(done, total);
     }
     return {
-      schemaHashes: Object.fromEntries(names.map((name) => [name, database.model.digests[name]])),
+      schemaHashes: Object.fromEntries(names.map((name) => [name, documentDigests()[name]])),
       documentCounts,
     };
   });
@@ -62,7 +63,7 @@ async function* dumpText(
   yield withListOpen({ name: database.name, instanceToken: database.instanceToken, collections: [] });
   for (const name of names) {
     if (name !== names[0]) yield ",";
-    yield withListOpen({ name, schemaHash: database.model.digests[name], docs: [] });
+    yield withListOpen({ name, schemaHash: documentDigests()[name], docs: [] });
     let separator = "";
     for await (const documents of source.pages(name)) {
       onRead(name, documents.length);

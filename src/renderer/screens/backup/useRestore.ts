@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import type { BackupInspection } from "#bridge/backup.ts";
 import { invoke } from "#bridge/page/client.ts";
+import { documentDigests } from "#shared/backup/document-digests.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { restoreFile } from "#ui/db/backup/restore-file.ts";
@@ -49,7 +50,7 @@ export function useRestore(onFailed: () => void): Restore {
 
   async function inspect(): Promise<void> {
     if (id === undefined) return;
-    setInspection(await invoke("backup:inspect", { id, passphrase, schemaHashes: database.model.digests }));
+    setInspection(await invoke("backup:inspect", { id, passphrase, schemaHashes: documentDigests() }));
   }
 
   async function start(): Promise<void> {

@@ -1,0 +1,27 @@
+import { migrationsFor } from "#shared/migrations/migrations.ts";
+import { type MigrationSteps, passThrough } from "#shared/migrations/steps.ts";
+import { digestOf } from "#shared/registry/schema-digest.ts";
+import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
+import type { CollectionSchema } from "#shared/schema/fragment.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
+
+/**
+ * Stands for the form of a collection's documents: a backup fits a build with the same digests. Descriptions, indexes and
+ * the version's number do not count. A step that converted documents does, because a restore runs no steps.
+ */
+export function documentDigest(schema: CollectionSchema, steps: MigrationSteps): string {
+  const { properties, required, attachments } = schema;
+  const converting = keysOf(steps).filter((version) => steps[version] !== passThrough);
+  return digestOf({ properties, required, attachments, converting }, isDescription);
+}
+
+/** A text, unlike a document's field of that name. */
+const isDescription = (key: string, value: unknown): boolean => key === "description" && typeof value === "string";
+
+let digests: Readonly<Record<AnyCollectionName, string>> | undefined;
+
+/** The digests of this build. Calculated when first needed, which is not at start-up. */
+export const documentDigests = (): Readonly<Record<AnyCollectionName, string>> =>
+  (digests ??= Object.fromEntries(
+    keysOf(ALL_SCHEMAS).map((name) => [name, documentDigest(ALL_SCHEMAS[name], migrationsFor(name))]),
+  ) as Record<AnyCollectionName, string>);
