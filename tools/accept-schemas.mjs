@@ -17,8 +17,8 @@ const rewritten = changes.filter((change) => change.isRewritten);
 if (rewritten.length > 0 && !isRebase) fail(rewritten.map(describeSchemaChange).join("\n"));
 if (rewritten.length > 0 && isReleased) fail("Tills in shops hold documents under these versions: --rebase is over.");
 
-for (const { collection, version, digest } of changes) {
-  record[collection] = { ...record[collection], [version]: digest };
+for (const { collection, version, text } of changes) {
+  record[collection] = { ...record[collection], [version]: text };
   console.log(`Accepted ${collection} ${version}.`);
 }
 if (changes.length > 0) writeFileSync(FILE, `${JSON.stringify(record, null, 2)}\n`);

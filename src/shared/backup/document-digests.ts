@@ -11,7 +11,7 @@ import { keysOf } from "#shared/utils/keys-of.ts";
  */
 export function documentDigest(schema: CollectionSchema, steps: MigrationSteps): string {
   const { properties, required, attachments } = schema;
-  const converting = keysOf(steps).filter((version) => steps[version] !== passThrough);
+  const converting = Object.entries(steps).flatMap(([version, step]) => (step === passThrough ? [] : [version]));
   return digestOf({ properties, required, attachments, converting }, isDescription);
 }
 

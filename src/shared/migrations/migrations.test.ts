@@ -2,9 +2,12 @@ import { describe, expect, test } from "vitest";
 import { assertMigrationsAreComplete, findMigrationGaps } from "#shared/migrations/completeness.ts";
 import { MIGRATIONS } from "#shared/migrations/migrations.ts";
 import { type MigrationStep, passThrough, type StoredDocument, without } from "#shared/migrations/steps.ts";
+import record from "#shared/registry/schema-record.json" with { type: "json" };
 import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
+import { documentsAtLimits } from "#shared/registry/testing/documents-at-limits.ts";
 import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
+import type { CollectionSchema, Fragment } from "#shared/schema/fragment.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 
 /** For each converting step, a function that turns a document of its target version back into the old shape. */
@@ -26,12 +29,35 @@ test.each(keysOf(MIGRATIONS))("a document of any version of %s reaches the curre
   for (const fields of ["all", "required"] as const) {
     let stored: StoredDocument = sampleDocument(schema, fields);
     for (let version = schema.version; version >= 0; version--) {
-      const steps = Array.from({ length: schema.version - version }, (_, index) => version + index + 1);
-      const migrated = steps.reduce((document, to) => step(collection, to)(deepFreeze(document)), stored);
+      const migrated = migrate(collection, stored, version);
       expect(validateDocument(collection, migrated), `version ${version}, ${fields} fields`).toBeUndefined();
       stored = BEFORE[collection]?.[version]?.(stored) ?? stored;
     }
   }
+});
+
+test.each(keysOf(record))("what an accepted version of %s allowed, the current one allows after the steps", (name) => {
+  for (const [version, text] of Object.entries(record[name])) {
+    for (const document of documentsAtLimits(JSON.parse(text) as CollectionSchema)) {
+      const migrated = migrate(name, document, Number(version));
+      expect(validateDocument(name, migrated), `version ${version}`).toBeUndefined();
+    }
+  }
+});
+
+const earlier = (name: AnyCollectionName, field: string, change: Partial<Fragment>): CollectionSchema => {
+  const { properties, ...schema } = ALL_SCHEMAS[name] as CollectionSchema;
+  return { ...schema, properties: { ...properties, [field]: { type: "string", ...properties[field], ...change } } };
+};
+
+test.each<[string, AnyCollectionName, CollectionSchema]>([
+  ["is shortened", "customers", earlier("customers", "name", { maxLength: 5000 })],
+  ["loses a value", "users", earlier("users", "role", { enum: ["retired"] })],
+  ["is removed", "customers", earlier("customers", "gone", {})],
+  ["becomes required", "customers", { ...ALL_SCHEMAS.customers, required: ["id"] }],
+])("the test above notices a field that %s without a step", (_, name, schema) => {
+  const problems = [...documentsAtLimits(schema)].flatMap((document) => validateDocument(name, document) ?? []);
+  expect(problems).not.toEqual([]);
 });
 
 test("every step that converts has its old shape in the test above", () => {
@@ -87,6 +113,12 @@ test("steps that do not match the schema versions are all listed in one message"
     /: orders \(schema version 3\): no strategy for version 2, 3 — .*; a strategy for version 0, 9, 10 that .* 3\. users \(/,
   );
 });
+
+function migrate(collection: AnyCollectionName, stored: StoredDocument, from: number): StoredDocument {
+  const { version } = ALL_SCHEMAS[collection];
+  const steps = Array.from({ length: version - from }, (_, index) => from + index + 1);
+  return steps.reduce((document, to) => step(collection, to)(deepFreeze(document)), stored);
+}
 
 function step(collection: AnyCollectionName, to: number): MigrationStep {
   const found = MIGRATIONS[collection][to];

@@ -14,7 +14,11 @@ import type { AnyCollectionName } from "#shared/registry/schemas.ts";
  * How each collection's stored documents are migrated to its schema's version. Any change to a schema, however small,
  * raises its version by one, and the number here with it. Add a step when stored documents must change.
  *
- * A step must not write the code's default into an absent field, because absent means that nobody chose a value.
+ * - A step must not write the code's default into an absent field, because absent means that nobody chose a value.
+ * - A field that a step derives stays optional. Until every till has run the step, older ones still push documents
+ *   without it.
+ * - A new field or value is written only once every till of the brand can read it. An older till leaves such a document
+ *   out, and an older head office refuses it.
  */
 export const MIGRATIONS: Readonly<Record<AnyCollectionName, MigrationSteps>> = {
   platform_settings: stepsTo(0),

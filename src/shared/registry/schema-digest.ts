@@ -7,13 +7,18 @@ import type { CollectionSchema } from "#shared/schema/fragment.ts";
 export const schemaDigest = (schema: CollectionSchema): string => digestOf(schema);
 
 /** The same for any plain data, without the members that `isLeftOut`. */
-export function digestOf(value: object, isLeftOut: (key: string, value: unknown) => boolean = () => false): string {
+export const digestOf = (value: object, isLeftOut?: IsLeftOut): string => hash64(sortedJson(value, isLeftOut));
+
+type IsLeftOut = (key: string, value: unknown) => boolean;
+
+/** Equal data give equal texts, whatever the order of their members. */
+export function sortedJson(value: object, isLeftOut: IsLeftOut = () => false): string {
   function sortedMembers(_key: string, member: unknown): unknown {
     if (typeof member !== "object" || member === null || Array.isArray(member)) return member;
     const members = Object.entries(member).filter(([key, one]) => !isLeftOut(key, one));
     return Object.fromEntries(members.sort(([a], [b]) => (a < b ? -1 : 1)));
   }
-  return hash64(JSON.stringify(value, sortedMembers));
+  return JSON.stringify(value, sortedMembers);
 }
 
 /** Two 32-bit lanes with multipliers of their own, mixed into each other at the end. */

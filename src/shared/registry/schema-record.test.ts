@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { schemaDigest } from "#shared/registry/schema-digest.ts";
+import { sortedJson } from "#shared/registry/schema-digest.ts";
 import record from "#shared/registry/schema-record.json" with { type: "json" };
 import { describeSchemaChange, findSchemaChanges } from "#shared/registry/schema-record.ts";
 import { ALL_SCHEMAS } from "#shared/registry/schemas.ts";
@@ -10,7 +10,7 @@ test("no schema changed without a new version", () => {
 
 test("a rewritten schema is distinguished from a new version", () => {
   const { orders } = ALL_SCHEMAS;
-  const accepted = { orders: { [orders.version]: schemaDigest(orders) } };
+  const accepted = { orders: { [orders.version]: sortedJson(orders) } };
   const rewritesOf = (schema: typeof orders) =>
     findSchemaChanges(accepted, { orders: schema }).map((it) => it.isRewritten);
 

@@ -1,18 +1,19 @@
-import { schemaDigest } from "#shared/registry/schema-digest.ts";
+import { sortedJson } from "#shared/registry/schema-digest.ts";
 import { ALL_SCHEMAS } from "#shared/registry/schemas.ts";
 import type { CollectionSchema } from "#shared/schema/fragment.ts";
 
 /**
- * The digest of every schema version that was ever accepted, by collection and version (`schema-record.json`).
+ * Every schema version that was ever accepted, as JSON text, by collection and version (`schema-record.json`).
  *
- * Tills hold documents under those versions. If a schema changed without a new version, they would not migrate them.
+ * Tills hold documents under those versions. If a schema changed without a new version, they would not migrate them. The
+ * migration steps are tested with what those versions allowed.
  */
 type SchemaRecord = Readonly<Record<string, Readonly<Record<string, string>>>>;
 
 export interface SchemaChange {
   readonly collection: string;
   readonly version: number;
-  readonly digest: string;
+  readonly text: string;
   /** This version was recorded before, with a different schema. */
   readonly isRewritten: boolean;
 }
@@ -24,9 +25,9 @@ export const findSchemaChanges = (
 ): readonly SchemaChange[] =>
   Object.entries(schemas).flatMap(([collection, schema]) => {
     const { version } = schema;
-    const digest = schemaDigest(schema);
+    const text = sortedJson(schema);
     const accepted = record[collection]?.[version];
-    return accepted === digest ? [] : [{ collection, version, digest, isRewritten: accepted !== undefined }];
+    return accepted === text ? [] : [{ collection, version, text, isRewritten: accepted !== undefined }];
   });
 
 export const describeSchemaChange = ({ collection, version, isRewritten }: SchemaChange): string =>

@@ -22,7 +22,7 @@ function sampleObject({ properties = {}, required = [] }: Pick<Fragment, "proper
   return Object.fromEntries(wanted.map(([name, fragment]) => [name, sampleValue(fragment, fields)]));
 }
 
-function sampleValue(fragment: Fragment, fields: string): unknown {
+export function sampleValue(fragment: Fragment, fields: string): unknown {
   if (fragment.enum) return fragment.enum[0];
   if (fragment.type === "string") return sampleText(fragment);
   if (fragment.type === "boolean") return true;
@@ -34,15 +34,21 @@ function sampleValue(fragment: Fragment, fields: string): unknown {
   return Math.max(fragment.minimum ?? 0, Math.min(1, fragment.maximum ?? 1));
 }
 
-function sampleText({ format, pattern, minLength = 1, maxLength = Infinity }: Fragment): string {
-  if (format) return format === "date" ? "2026-03-21" : "2026-03-21T08:30:00.000Z";
-  const candidates = pattern === undefined ? ["x"] : PATTERNED_TEXTS;
-  const text = candidates
+function sampleText(fragment: Fragment): string {
+  const [text] = textsFor(fragment);
+  if (text === undefined) throw new Error(`No sample text matches ${fragment.pattern}: add one to PATTERNED_TEXTS.`);
+  return text;
+}
+
+/** Texts that the fragment allows. The shortest and the longest are among them, unless it has a pattern. */
+export function textsFor({ format, pattern, minLength = 1, maxLength = Infinity }: Fragment): readonly string[] {
+  if (format) return [format === "date" ? "2026-03-21" : "2026-03-21T08:30:00.000Z"];
+  const longest = maxLength === Infinity ? [] : ["x".repeat(maxLength)];
+  const candidates = pattern === undefined ? ["x", ...longest] : PATTERNED_TEXTS;
+  return candidates
     .flatMap((candidate) => [candidate, candidate.repeat(minLength).slice(0, minLength)])
-    .find(
+    .filter(
       (text) =>
         text.length >= minLength && text.length <= maxLength && (!pattern || new RegExp(pattern, "u").test(text)),
     );
-  if (text === undefined) throw new Error(`No sample text matches ${pattern}: add one to PATTERNED_TEXTS.`);
-  return text;
 }
