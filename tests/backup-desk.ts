@@ -24,6 +24,9 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
   const settings = () => JSON.parse(readFileSync(settingsFile, "utf8")) as BackupConfig;
 
   async function openScreen(): Promise<void> {
+    // The notice of a restore that was cut off stays over the menu until somebody closes it.
+    const closeNotice = till.page.locator("[data-sonner-toast] [data-close-button]");
+    await till.page.addLocatorHandler(closeNotice, (button) => button.click());
     await till.page.locator("nav a[href='/settings/backup']").click({ timeout: 120_000 });
     await till.page.getByRole("heading", { level: 1, name: t.backupTitle }).waitFor();
   }

@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { logoRecords } from "#dev/head-office/logo.ts";
 import { openByHand } from "#main/backup/testing.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { backupDesk, PASSPHRASE } from "./backup-desk.ts";
 import { Cashier } from "./cashier.ts";
 import { startStockedTill } from "./stocked-till.ts";
@@ -66,7 +67,7 @@ test(
     const first = await desk.backUp();
     await picture("top");
     await desk.press(`${t.backupVerify} ${first}`);
-    await till.page.getByText(t.backupVerifyOk).waitFor();
+    await till.page.getByText(fill(t.backupVerifyOk, { file: first })).waitFor();
     await till.page.getByText(t.snapshotsIntro).scrollIntoViewIfNeeded();
     await picture("lists");
     await desk.prepareRestore(first);
