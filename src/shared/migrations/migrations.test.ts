@@ -46,7 +46,7 @@ test.each(keysOf(record))("what an accepted version of %s allowed, the current o
 });
 
 const earlier = (name: AnyCollectionName, field: string, change: Partial<Fragment>): CollectionSchema => {
-  const { properties, ...schema } = ALL_SCHEMAS[name] as CollectionSchema;
+  const { properties, ...schema } = ALL_SCHEMAS[name];
   return { ...schema, properties: { ...properties, [field]: { type: "string", ...properties[field], ...change } } };
 };
 

@@ -5,7 +5,7 @@ import type { CollectionSchema, Fragment } from "#shared/schema/fragment.ts";
 export const documentsAtLimits = (schema: CollectionSchema) =>
   objectsAtLimits(schema, sampleDocument(schema)) as Generator<Record<string, unknown>>;
 
-function* valuesAtLimits(fragment: Fragment): Generator<unknown> {
+function* valuesAtLimits(fragment: Fragment): Generator {
   if (fragment.enum) yield* fragment.enum;
   else if (fragment.type === "string") yield* textsFor(fragment);
   else if (fragment.type === "boolean") yield* [false, true];
