@@ -232,6 +232,10 @@ export class AppError extends Error implements AppErrorPayload {
 export const appError = (code: ErrorCode, message: string, params?: ErrorParams): AppError =>
   new AppError([errorItem(code, message, params)]);
 
+/** The page's storage and the host's files report it each in their own words. */
+export const isDiskFull = ({ message }: Pick<ErrorItem, "message">): boolean =>
+  /QuotaExceededError|ENOSPC/.test(message);
+
 /** An error about one field of an input. A screen chooses its message by the constraint. */
 export const fieldRefusal = (field: string, constraint: string, message: string): AppError =>
   appError("VALIDATION_FAILED", message, { field, constraint });

@@ -16,6 +16,7 @@ it.each([
     new AppError([errorItem("TIMEOUT", "…"), errorItem("EMPTY_ORDER", "…")]),
     `${t.errorUnexpected} (TIMEOUT)`,
   ],
+  ["a full disk, as the host's files report it", new Error("ENOSPC: no space left on device, write"), t.errorDiskFull],
   ["what is no error at all", "oops", `${t.errorUnexpected} (INTERNAL_ERROR)`],
 ])("gives the sentence for %s", (_, failure, expected) => {
   expect(errorText(renderError(failure, t))).toBe(expected);

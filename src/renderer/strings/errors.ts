@@ -1,4 +1,4 @@
-import { type ErrorCode, toAppError } from "#shared/errors.ts";
+import { type ErrorCode, isDiskFull, toAppError } from "#shared/errors.ts";
 import { DICTIONARIES, type StringKey, type Strings } from "#ui/strings/string-table.ts";
 
 /** `code` is set only when the error has no sentence of its own, so that staff can quote it to support. */
@@ -9,7 +9,9 @@ interface RenderedError {
 
 /** Translates whatever was thrown. An error's own message is English, and only for the log. */
 export function renderError(failure: unknown, t: Strings): RenderedError {
-  const { code, params } = toAppError(failure).primary;
+  const { primary } = toAppError(failure);
+  if (isDiskFull(primary)) return { message: t.errorDiskFull };
+  const { code, params } = primary;
   const [field, constraint] = [String(params["field"]), String(params["constraint"])];
   const key = MESSAGE_FOR_CONSTRAINT.get(`${field}.${constraint}`) ?? MESSAGE_FOR_CONSTRAINT.get(constraint);
   return key && code === "VALIDATION_FAILED" ? { message: t[key] } : renderErrorCode(code, t);

@@ -1,4 +1,4 @@
-import { toAppError } from "#shared/errors.ts";
+import { isDiskFull, toAppError } from "#shared/errors.ts";
 import { SCHEMA_CODES } from "#ui/db/open/schema-refusal.ts";
 import { UPGRADE_STALLED } from "#ui/db/open/upgrade-progress.ts";
 
@@ -22,7 +22,7 @@ export function classifyFailure(failure: unknown): StartupFailure {
   }
   const { databaseCode, collection } = params;
   const named = typeof collection === "string" ? { collection } : {};
-  if (isDiskFull(message)) return { kind: "full", code: "DISK_FULL", message };
+  if (isDiskFull({ message })) return { kind: "full", code: "DISK_FULL", message };
   if (typeof databaseCode !== "string" || !Object.hasOwn(SCHEMA_CODES, databaseCode)) {
     return { kind: "other", code, message, ...named };
   }
@@ -33,6 +33,3 @@ export function classifyFailure(failure: unknown): StartupFailure {
     ...named,
   };
 }
-
-/** The page's storage and the host's files report it each in their own words. */
-const isDiskFull = (message: string): boolean => /QuotaExceededError|ENOSPC/.test(message);

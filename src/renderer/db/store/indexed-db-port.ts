@@ -13,6 +13,8 @@ export class IndexedDbPort implements StoragePort {
   #isLost = false;
   #reopening: Promise<void> | undefined;
   #order = 0;
+  /** Makes a transaction fail, for each one that has not ended. */
+  readonly #running = new Set<Fail>();
 
   constructor(name: string) {
     this.#name = name;
@@ -39,19 +41,28 @@ export class IndexedDbPort implements StoragePort {
         const database = request.result;
         // Another page upgrades or removes the database.
         database.addEventListener("versionchange", () => database.close());
-        database.addEventListener("close", () => {
-          this.#isLost = true;
-          this.#reopen().catch((error: unknown) =>
-            log.error("db", "the browser closed the local database", { reason: shortReason(error) }),
-          );
-        });
+        database.addEventListener("close", () => void this.#afterLoss());
         this.#opened = database;
         resolve();
       });
     });
   }
 
-  /** After a disk error the browser closes the connection by itself. A new one usually works, if not at once. */
+  /** After a disk error the browser closes the connection, and tells nothing to a transaction that had just begun. */
+  async #afterLoss(): Promise<void> {
+    this.#isLost = true;
+    const interrupted = [...this.#running];
+    const failure = await this.#reopen().then(
+      () => storageFailure(null),
+      (error: unknown) => {
+        log.error("db", "the browser closed the local database", { reason: shortReason(error) });
+        return error;
+      },
+    );
+    for (const fail of interrupted) fail(failure);
+  }
+
+  /** A new connection usually works, if not at once. */
   #reopen(): Promise<void> {
     this.#reopening ??= this.open()
       .then(() => {
@@ -77,12 +88,16 @@ export class IndexedDbPort implements StoragePort {
 
   run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
     if (this.#isLost) return this.#reopen().then(() => this.run(mode, tables, start));
-    return new Promise((resolve, reject) => {
+    let fail: Fail = () => {};
+    const running = new Promise<Committed<T>>((resolve, reject) => {
+      fail = reject;
+      this.#running.add(fail);
       // With Chromium's default durability, a power cut can lose a write that was reported as done.
       const transaction = this.#database.transaction([...tables], mode, { durability: "strict" });
       const order = ++this.#order;
       runSteps(transaction, start, (value) => resolve({ value, order }), reject);
     });
+    return running.finally(() => this.#running.delete(fail));
   }
 
   close(): void {

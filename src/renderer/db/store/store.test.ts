@@ -209,6 +209,23 @@ test("a database that the browser closes after a disk error can be used again, a
   await db.remove();
 });
 
+test("a write that began as the browser closed the database fails, and says why the database cannot be opened again", async () => {
+  const open = vi.spyOn(indexedDB, "open");
+  const db = await openTillDatabase(new IndexedDbPort("test"));
+  const opened = open.mock.results.at(-1)?.value as IDBOpenDBRequest;
+  // On a full disk Chromium sends such a transaction no event at all.
+  const silent = { objectStore: () => ({ get: () => ({}) }), addEventListener: () => {} };
+  vi.spyOn(opened.result, "transaction").mockReturnValueOnce(silent as never);
+  const write = db.orders.insert(order("1"));
+  open.mockImplementationOnce(() => {
+    throw new Error("The disk is full.");
+  });
+  forceCloseDatabase(opened.result as never);
+  await expect(write).rejects.toThrow("The disk is full.");
+  await db.orders.insert(order("1"));
+  await db.remove();
+});
+
 test.each<[string, (db: TillDatabase) => unknown, string]>([
   [
     "no index where documents lack fields",

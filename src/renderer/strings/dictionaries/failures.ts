@@ -43,6 +43,8 @@ const en = {
   errorCapabilityRequired: "You may not do this. Ask the brand administrator for access.",
   errorRecordNotFound: "This record was not found. It may have been deleted, or not synced yet.",
   errorWriteConflict: "Somebody else changed this. Open the page again and try once more.",
+  errorDiskFull:
+    "This computer’s disk is full, so nothing can be saved. Empty the recycle bin, or move large files such as films to another drive, and try again. Do not delete the till’s own files.",
   errorStorageUnavailable: "This till’s database does not answer. Close the program and open it again.",
   errorNetworkUnavailable: "The server cannot be reached. Work done here is saved and sent later.",
   errorDeviceNotRegistered: "This till is not paired yet. Get a pairing code from the dashboard.",
@@ -88,6 +90,8 @@ const fa: Translated<typeof en> = {
   errorCapabilityRequired: "شما اجازه این کار را ندارید. از مدیر برند بخواهید دسترسی بدهد.",
   errorRecordNotFound: "این رکورد پیدا نشد. شاید حذف شده یا هنوز همگام‌سازی نشده است.",
   errorWriteConflict: "شخص دیگری این را تغییر داده است. صفحه را دوباره باز کنید و از نو تلاش کنید.",
+  errorDiskFull:
+    "حافظهٔ این رایانه پر است و چیزی ذخیره نمی‌شود. سطل بازیافت را خالی کنید یا فایل‌های بزرگ مثل فیلم‌ها را به حافظهٔ دیگری ببرید و دوباره امتحان کنید. فایل‌های خود صندوق را پاک نکنید.",
   errorStorageUnavailable: "پایگاه داده این ترمینال پاسخ نمی‌دهد. برنامه را ببندید و دوباره باز کنید.",
   errorNetworkUnavailable: "سرور در دسترس نیست. کار محلی ذخیره می‌شود و بعداً ارسال خواهد شد.",
   errorDeviceNotRegistered: "این ترمینال هنوز جفت نشده است. یک کد جفت‌سازی از پنل مدیریت بگیرید.",
@@ -133,6 +137,8 @@ const ur: Translated<typeof en> = {
   errorCapabilityRequired: "آپ کو اس کی اجازت نہیں۔ برانڈ کے منتظم سے رسائی مانگیں۔",
   errorRecordNotFound: "یہ ریکارڈ نہیں ملا۔ شاید حذف ہو گیا ہے یا ابھی ہم آہنگ نہیں ہوا۔",
   errorWriteConflict: "کسی اور نے اسے بدل دیا ہے۔ صفحہ دوبارہ کھولیں اور پھر کوشش کریں۔",
+  errorDiskFull:
+    "اس کمپیوٹر کی ڈسک بھر گئی ہے، اس لیے کچھ محفوظ نہیں ہو رہا۔ ری سائیکل بن خالی کریں یا فلموں جیسی بڑی فائلیں کسی اور ڈرائیو پر منتقل کریں، پھر دوبارہ کوشش کریں۔ پروگرام کی اپنی فائلیں حذف نہ کریں۔",
   errorStorageUnavailable: "اس ٹرمینل کا ڈیٹا بیس جواب نہیں دے رہا۔ پروگرام بند کر کے دوبارہ کھولیں۔",
   errorNetworkUnavailable: "سرور تک رسائی نہیں۔ یہاں کا کام محفوظ ہو رہا ہے اور بعد میں بھیج دیا جائے گا۔",
   errorDeviceNotRegistered: "یہ ٹرمینل ابھی پیئر نہیں ہوا۔ ڈیش بورڈ سے پیئرنگ کوڈ لیں۔",
