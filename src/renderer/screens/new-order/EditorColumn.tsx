@@ -26,7 +26,7 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
         <div role="status" className="mb-near empty:hidden">
           {notice && <Notice tone={notice.tone ?? "warning"}>{notice.text}</Notice>}
         </div>
-        {model.ticket.sellsGoods && (
+        {model.order.sellsGoods && (
           <div className="w-fit">
             <Segmented
               label={t.goodsModeLabel}
@@ -48,8 +48,8 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
 
 function Pane({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const { brand, store, ticket, editor, writer, saving } = model;
-  const { draft, chain } = ticket;
+  const { brand, store, order, editor, writer, saving } = model;
+  const { draft, chain } = order;
   // Kept here, because it must outlive the garment form.
   const [promptedIds, setPromptedIds] = useState<ReadonlySet<string>>(new Set());
 
@@ -73,14 +73,14 @@ function Pane({ model }: { readonly model: NewOrderModel }) {
         key={draft.id}
         brand={brand}
         storeId={store.id}
-        stock={ticket.stock}
-        lines={ticket.goods}
+        stock={order.stock}
+        lines={order.goods}
         disabled={saving}
         onAdd={addGoods}
       />
     );
   }
-  if (!chain || !ticket.isPriced) return <ScreenLoading />;
+  if (!chain || !order.isPriced) return <ScreenLoading />;
   if (chainIsEmpty(chain)) {
     return (
       <div role="status" className="p-field">

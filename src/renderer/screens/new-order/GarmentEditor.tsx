@@ -48,7 +48,7 @@ interface GarmentEditorProps {
 /** Joins the garment form, its cloth and the saved measurements to the draft. */
 export function GarmentEditor(props: GarmentEditorProps) {
   const { model, selected, chain, businessLine } = props;
-  const { brand, store, zone, ticket, editor, writer, saving } = model;
+  const { brand, store, zone, order, editor, writer, saving } = model;
   const { garment, result } = selected;
   const lineId = garment.orderDetailId;
   const issues = visibleIssues(result.issues, editor.attempted);
@@ -56,18 +56,18 @@ export function GarmentEditor(props: GarmentEditorProps) {
   const cloth = useClothRow(props);
   const { calendarSystem, countryCode } = brand;
   const t = useStrings();
-  const promised = garment.promisedDeliveryDate ?? ticket.draft.promisedDeliveryDate;
+  const promised = garment.promisedDeliveryDate ?? order.draft.promisedDeliveryDate;
   return (
     <>
       <GarmentForm
         {...profiles.formProps}
         garment={garment}
-        index={ticket.work.indexOf(selected)}
+        index={order.work.indexOf(selected)}
         chain={chain}
         applied={result.appliedAttributes}
         storeId={store.id}
         currencyCode={brand.currencyCode}
-        supportsRush={ticket.supportsRush}
+        supportsRush={order.supportsRush}
         goodsLine={!isProductionLine(businessLine)}
         issues={issues}
         blockingIssues={blockingIssuesOf(issues)}
@@ -75,7 +75,7 @@ export function GarmentEditor(props: GarmentEditorProps) {
         cloth={cloth.row}
         trial={
           offersTrial(brand.businessLineWorkflow, businessLine)
-            ? { calendarSystem, countryCode, zone, error: trialDayErrorOf(ticket, garment.trialDate, promised, t) }
+            ? { calendarSystem, countryCode, zone, error: trialDayErrorOf(order, garment.trialDate, promised, t) }
             : undefined
         }
         // The picker may have opened by itself, and keeps the keys until it is closed.
@@ -98,7 +98,7 @@ export function GarmentEditor(props: GarmentEditorProps) {
 
 function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEditorProps) {
   const t = useStrings();
-  const { brand, store, ticket, editor, writer, notices, saving } = model;
+  const { brand, store, order, editor, writer, notices, saving } = model;
   const lineId = garment.orderDetailId;
   const [approvingId, setApprovingId] = useState<string>();
   const approving = approvingId === lineId && view && lineNeedsApproval(view) && view;
@@ -120,12 +120,12 @@ function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEdito
         garmentId={lineId}
         value={garment.cloth}
         view={view}
-        catalogue={ticket.stock.catalogue}
+        catalogue={order.stock.catalogue}
         brand={brand}
         storeId={store.id}
         disabled={saving}
-        canDiscount={ticket.canDiscount}
-        refusesDiscount={!ticket.canDiscount}
+        canDiscount={order.canDiscount}
+        refusesDiscount={!order.canDiscount}
         refusals={notices.current?.refusals?.find(({ garmentId }) => garmentId === lineId)?.clothIssues}
         typed={garment.typedCloth}
         onChoose={(choice) => writer.chooseCloth(lineId, choice)}
@@ -144,14 +144,14 @@ function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEdito
       onClose={() => setApprovingId(undefined)}
     />
   );
-  return { row: ticket.offersCloth || garment.cloth ? row : undefined, dialog };
+  return { row: order.offersCloth || garment.cloth ? row : undefined, dialog };
 }
 
 function useProfiles({ model, selected, chain, businessLine, promptedIds, onPrompted }: GarmentEditorProps) {
   const t = useStrings();
   const { can } = useSession();
-  const { brand, store, zone, ticket, editor, writer, notices } = model;
-  const { customerId } = ticket.draft;
+  const { brand, store, zone, order, editor, writer, notices } = model;
+  const { customerId } = order.draft;
   const { garment, result } = selected;
   const lineId = garment.orderDetailId;
   const { profiles, failed } = useCustomerProfiles(customerId, businessLine);

@@ -4,7 +4,7 @@ import { useActiveStore, useBrand, useStoreZoneOf } from "#ui/hooks/frame.ts";
 import { NewOrderView } from "#ui/screens/new-order/NewOrderView.tsx";
 import { useNewOrder } from "#ui/screens/new-order/useNewOrder.ts";
 import { type OpenDraft, useOpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
-import type { Counter } from "#ui/screens/new-order/useTicket.ts";
+import type { Counter } from "#ui/screens/new-order/useOrderInProgress.ts";
 
 export function NewOrderScreen() {
   const brand = useBrand();

@@ -57,8 +57,8 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   );
 }
 
-function PreviewColumn({ model: { ticket, editor, writer, saving } }: { readonly model: NewOrderModel }) {
-  const { draft, chain, customer } = ticket;
+function PreviewColumn({ model: { order, editor, writer, saving } }: { readonly model: NewOrderModel }) {
+  const { draft, chain, customer } = order;
   const { businessLine } = draft;
   if (!businessLine || !editor.selected || editor.goodsMode) return null;
   const { orderDetailId, entries } = editor.selected.garment;
@@ -73,7 +73,7 @@ function PreviewColumn({ model: { ticket, editor, writer, saving } }: { readonly
 
 function ParkedButton({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const others = useParkedDrafts().filter(({ id }) => id !== model.ticket.draft.id).length;
+  const others = useParkedDrafts().filter(({ id }) => id !== model.order.draft.id).length;
   return (
     <Button
       variant="outline"
@@ -90,21 +90,21 @@ function ParkedButton({ model }: { readonly model: NewOrderModel }) {
   );
 }
 
-function Checkout({ model: { brand, ticket, taking, saving } }: { readonly model: NewOrderModel }) {
-  const lines = ticket.draft.garments.map(({ goods, cloth }) => ({ goodsLine: goods, cloth }));
-  const isDeclared = useIsDeclared(ticket.draft.businessLine, lines);
+function Checkout({ model: { brand, order, taking, saving } }: { readonly model: NewOrderModel }) {
+  const lines = order.draft.garments.map(({ goods, cloth }) => ({ goodsLine: goods, cloth }));
+  const isDeclared = useIsDeclared(order.draft.businessLine, lines);
   return (
     <PaymentDialog
       open
       onOpenChange={taking.closePayment}
       mode="checkout"
       summary={{
-        customerName: ticket.customer?.name ?? "",
-        garmentCount: ticket.draft.garments.length,
+        customerName: order.customer?.name ?? "",
+        garmentCount: order.draft.garments.length,
         amountPaid: 0,
-        ...ticket.figures,
+        ...order.figures,
       }}
-      balanceDue={ticket.figures.total}
+      balanceDue={order.figures.total}
       currencyCode={brand.currencyCode}
       canTakePayment={useSession().can("payment.record")}
       defaultMethod={resolveDefaultPaymentMethod(brand)}

@@ -19,8 +19,8 @@ const PRINTING_HALTED_ID = "printing-halted-notice";
 
 export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const { dropped, taking, ticket, printer, replacesMissing } = model;
-  const isBlank = ticket.draft.garments.length === 0;
+  const { dropped, taking, order, printer, replacesMissing } = model;
+  const isBlank = order.draft.garments.length === 0;
   const dismissButton = (dismiss: () => void) => (
     <Button variant="outline" size="xs" onClick={dismiss}>
       {t.dismiss}
@@ -44,16 +44,16 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
         </Notice>
       )}
       {replacesMissing && isBlank && <Notice tone="warning">{t.orderDraftGone}</Notice>}
-      {taking.takenOrder && isBlank && <TakenBanner order={taking.takenOrder} model={model} />}
+      {taking.takenOrder && isBlank && <TakenBanner taken={taking.takenOrder} model={model} />}
     </div>
   );
 }
 
 function TakenBanner({
-  order,
-  model: { printer, ticket },
+  taken,
+  model: { printer, order },
 }: {
-  readonly order: JustTaken;
+  readonly taken: JustTaken;
   readonly model: NewOrderModel;
 }) {
   const t = useStrings();
@@ -66,21 +66,21 @@ function TakenBanner({
             size="xs"
             printer={printer}
             label={t.orderPrintFull}
-            onClick={() => void printer.printBundle(order.orderId)}
+            onClick={() => void printer.printBundle(taken.orderId)}
           />
-          <ButtonLink variant="outline" size="xs" to={takenOrderPath(order.orderId)}>
+          <ButtonLink variant="outline" size="xs" to={takenOrderPath(taken.orderId)}>
             {t.orderOpenTicket}
           </ButtonLink>
-          {ticket.draft.businessLine === "retail" && <PrintTagsLink />}
+          {order.draft.businessLine === "retail" && <PrintTagsLink />}
         </>
       }
     >
-      {order.already ? t.orderAlreadyTaken : t.orderTakenBanner}{" "}
+      {taken.already ? t.orderAlreadyTaken : t.orderTakenBanner}{" "}
       <Latin data-slot="taken-number" className="mx-tight font-mono font-title">
-        {formatOrderNumber(order)}
+        {formatOrderNumber(taken)}
       </Latin>{" "}
-      {!order.printed && !order.already && t.orderNotPrinted}
-      <GoodsStockInline orderId={order.orderId} />
+      {!taken.printed && !taken.already && t.orderNotPrinted}
+      <GoodsStockInline orderId={taken.orderId} />
     </Notice>
   );
 }

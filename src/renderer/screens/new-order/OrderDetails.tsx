@@ -15,18 +15,21 @@ import { setDraftTrialDate } from "#ui/db/orders/drafts.ts";
 import { rememberDeliveryOffset } from "#ui/features/order-rail/delivery-offset.ts";
 import { ForbiddenDiscount } from "#ui/features/order-rail/ForbiddenDiscount.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
-import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
+import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
-export function discountErrorOf({ discountNotAllowed, discountTooBig }: Ticket, t: Strings): string | undefined {
+export function discountErrorOf(
+  { discountNotAllowed, discountTooBig }: OrderInProgress,
+  t: Strings,
+): string | undefined {
   if (discountNotAllowed) return t.orderDiscountNotAllowed;
   return discountTooBig ? t.orderDiscountTooBig : undefined;
 }
 
 /** What is wrong with a trial day of the order or of one garment. */
 export function trialDayErrorOf(
-  { hasPassed }: Ticket,
+  { hasPassed }: OrderInProgress,
   day: BusinessDate | undefined,
   promised: BusinessDate | undefined,
   t: Strings,
@@ -39,15 +42,15 @@ export function trialDayErrorOf(
 export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const { terminal } = useBoot();
-  const { brand, zone, ticket, writer, saving } = model;
-  const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = ticket.draft;
+  const { brand, zone, order, writer, saving } = model;
+  const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = order.draft;
   const promisesDate = !businessLine || isProductionLine(businessLine);
   // The section is closed at first, and would hide what stops the order.
   const [isAmountRefused, setAmountRefused] = useState(false);
   const mistake =
-    ((isAmountRefused || discountErrorOf(ticket, t)) && t.orderDiscount) ||
-    (ticket.isPromisePassed && t.orderPromisedDate) ||
-    ((ticket.passedTrialId ?? ticket.lateTrialId) && t.trialGarmentLabel);
+    ((isAmountRefused || discountErrorOf(order, t)) && t.orderDiscount) ||
+    (order.isPromisePassed && t.orderPromisedDate) ||
+    ((order.passedTrialId ?? order.lateTrialId) && t.trialGarmentLabel);
   const isSet = discountAmount > 0 || (promisesDate && promisedDeliveryDate !== undefined) || label !== "";
   const { calendarSystem, countryCode } = brand;
   const picker = { calendarSystem, countryCode, zone, bound: "future", disabled: saving } as const;
@@ -75,7 +78,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
       <div className="grid gap-near pt-near">
         <Discount model={model} onRefused={setAmountRefused} />
         {promisesDate && (
-          <Field label={t.orderPromisedDate} error={ticket.isPromisePassed ? t.orderDayPassed : undefined}>
+          <Field label={t.orderPromisedDate} error={order.isPromisePassed ? t.orderDayPassed : undefined}>
             <DatePicker {...picker} label={t.orderPromisedDate} value={promisedDeliveryDate} onChange={promise} />
           </Field>
         )}
@@ -83,7 +86,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
           <Field
             label={t.trialOrderFormLabel}
             hint={t.trialOrderFormHint}
-            error={trialDayErrorOf(ticket, trialDate, promisedDeliveryDate, t)}
+            error={trialDayErrorOf(order, trialDate, promisedDeliveryDate, t)}
           >
             <DatePicker {...picker} label={t.trialOrderFormLabel} value={trialDate} onChange={setTrial} />
           </Field>
@@ -107,12 +110,12 @@ interface DiscountProps {
   readonly onRefused: (isRefused: boolean) => void;
 }
 
-function Discount({ model: { brand, ticket, writer, saving, moneyRefusals }, onRefused }: DiscountProps) {
+function Discount({ model: { brand, order, writer, saving, moneyRefusals }, onRefused }: DiscountProps) {
   const t = useStrings();
   const { currencyCode } = brand;
-  const amount = ticket.draft.discountAmount ?? 0;
-  const error = discountErrorOf(ticket, t);
-  if (ticket.canDiscount) {
+  const amount = order.draft.discountAmount ?? 0;
+  const error = discountErrorOf(order, t);
+  if (order.canDiscount) {
     const label = `${t.orderDiscount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`;
     return (
       <Field label={label} error={error}>

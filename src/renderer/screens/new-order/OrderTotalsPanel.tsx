@@ -41,7 +41,7 @@ export function OrderTotalsPanel({ model }: PanelProps) {
     <section aria-labelledby={headingId} className="flex min-h-0 flex-col border-t bg-card">
       {/* Half-typed text belongs to one draft. */}
       <div
-        key={model.ticket.draft.id}
+        key={model.order.draft.id}
         className="grid min-h-0 grid-cols-1 gap-near overflow-y-auto px-field pt-near pb-tight"
       >
         <h2 id={headingId} className="-mb-tight text-xs font-label text-muted-foreground">
@@ -59,9 +59,9 @@ export function OrderTotalsPanel({ model }: PanelProps) {
   );
 }
 
-function OrderCustomer({ model: { brand, ticket, writer, saving } }: PanelProps) {
+function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) {
   const t = useStrings();
-  const { draft, customer } = ticket;
+  const { draft, customer } = order;
   const { id: brandId, currencyCode } = brand;
   const { storeId } = draft;
   const standings = useTolerantStream(
@@ -112,9 +112,9 @@ function OrderCustomer({ model: { brand, ticket, writer, saving } }: PanelProps)
   );
 }
 
-function BusinessLineField({ model: { brand, ticket, editor, writer, saving } }: PanelProps) {
+function BusinessLineField({ model: { brand, order, editor, writer, saving } }: PanelProps) {
   const t = useStrings();
-  const { businessLine, garments } = ticket.draft;
+  const { businessLine, garments } = order.draft;
   const isLocked = garments.length > 0;
   // A parked order may be on a line that the brand has switched off since.
   const lines = [...new Set([...brand.enabledBusinessLines, ...(businessLine ? [businessLine] : [])])];
@@ -139,7 +139,7 @@ function BusinessLineField({ model: { brand, ticket, editor, writer, saving } }:
           // A garment that was added and removed again would otherwise keep the scan box hidden.
           editor.setMode("goods");
           // On the retail line the scan box takes the focus.
-          if (ticket.customer && chosen && chosen !== "retail") focusAddGarment();
+          if (order.customer && chosen && chosen !== "retail") focusAddGarment();
         }}
       />
       {isLocked && <p className="col-start-2 text-2xs">{t.orderBusinessLineLocked}</p>}
@@ -147,11 +147,11 @@ function BusinessLineField({ model: { brand, ticket, editor, writer, saving } }:
   );
 }
 
-function Totals({ model: { brand, ticket } }: PanelProps) {
+function Totals({ model: { brand, order } }: PanelProps) {
   const t = useStrings();
   const { currencyCode } = brand;
-  const { subtotal, discount, taxOnTop = 0, taxExcl, taxByRate, total } = ticket.figures;
-  const discountError = discountErrorOf(ticket, t);
+  const { subtotal, discount, taxOnTop = 0, taxExcl, taxByRate, total } = order.figures;
+  const discountError = discountErrorOf(order, t);
   const words = taxWordsFor(t, currencyCode);
   const text = (amount: number) => <MoneyText money={{ amount, currencyCode }} />;
   return (
@@ -194,10 +194,10 @@ function Totals({ model: { brand, ticket } }: PanelProps) {
 
 function ClosingActions({ model }: PanelProps) {
   const t = useStrings();
-  const { ticket, taking, saving } = model;
+  const { order, taking, saving } = model;
   const noteId = useId();
   const [isDiscarding, setDiscarding] = useState(false);
-  const blockedNote = goodsStopNote(ticket, t);
+  const blockedNote = goodsStopNote(order, t);
   return (
     <>
       {blockedNote && (

@@ -26,7 +26,7 @@ interface RailProps {
 
 /** The order's lines scroll; its total and its last step stay in sight. */
 export function Rail({ model }: RailProps) {
-  const { draft } = model.ticket;
+  const { draft } = model.order;
   return (
     <div className="flex w-80 shrink-0 flex-col border-e xl:w-94">
       <div ref={scrollStop} className="flex min-h-20 flex-1 flex-col gap-near overflow-y-auto p-field">
@@ -46,12 +46,12 @@ export function Rail({ model }: RailProps) {
 
 function Garments({ model }: RailProps) {
   const t = useStrings();
-  const { brand, ticket, editor, saving } = model;
-  const { draft, work, chain } = ticket;
+  const { brand, order, editor, saving } = model;
+  const { draft, work, chain } = order;
   const [repeatOpen, setRepeatOpen] = useState(false);
   const { businessLine } = draft;
   if (editor.goodsMode && work.length === 0) return draft.garments.length === 0 && <GoodsTicketEmpty />;
-  if (!ticket.isPriced) return null;
+  if (!order.isPriced) return null;
   return (
     <>
       <GarmentList
@@ -77,9 +77,9 @@ function Garments({ model }: RailProps) {
   );
 }
 
-function GoodsLines({ model: { brand, ticket, writer, notices, saving } }: RailProps) {
+function GoodsLines({ model: { brand, order, writer, notices, saving } }: RailProps) {
   const t = useStrings();
-  const { draft, goods: lines, isPriced } = ticket;
+  const { draft, goods: lines, isPriced } = order;
   const [approvingId, setApprovingId] = useState<string>();
   const [editingId, setEditingId] = useState<string>();
   const approving = lines.find((line) => line.orderDetailId === approvingId && lineNeedsApproval(line));

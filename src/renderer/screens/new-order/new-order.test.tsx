@@ -235,7 +235,7 @@ test("a new garment's first field takes the keys, once the offer of saved measur
   }
 });
 
-test("a length is asked for, and can be changed on the ticket", async () => {
+test("a length is asked for, and can be changed on the order", async () => {
   const { database, scan, scanBox, press, click, stored } = await openScreen("retail");
   const lengths = async () => (await stored()).garments.map(({ goods }) => goods?.quantity);
   async function submit(text: string) {

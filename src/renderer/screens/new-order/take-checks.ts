@@ -2,7 +2,7 @@ import { lineNeedsApproval, lineStopsOrder, type StockLine } from "#shared/busin
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
-import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
+import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 
@@ -21,25 +21,25 @@ interface Obstacle {
  * Returns the first thing that keeps the order from being taken. The commit checks again, but by then the customer has
  * paid. `isMoneyRefused`: a money field holds text that is no amount.
  */
-export function firstObstacle(ticket: Ticket, isMoneyRefused: boolean, t: Strings): Obstacle | undefined {
-  const { draft, refusals, work } = ticket;
+export function firstObstacle(order: OrderInProgress, isMoneyRefused: boolean, t: Strings): Obstacle | undefined {
+  const { draft, refusals, work } = order;
   if (draft.garments.length === 0) return { notice: t.orderNoGarments };
-  if (ticket.isLineSwitchedOff) return { notice: t.orderLineSwitchedOff };
-  if (!ticket.isPriced) return { notice: t.loading };
+  if (order.isLineSwitchedOff) return { notice: t.orderLineSwitchedOff };
+  if (!order.isPriced) return { notice: t.loading };
   if (isMoneyRefused) return { notice: t.moneyRefusedBeforeSave };
-  if (exceedsMoneyLimit(ticket.totals.computedGrossTotal.amount)) return { notice: t.orderTotalTooLarge };
-  if (ticket.discountTooBig) return { notice: t.orderDiscountTooBig };
-  if (ticket.discountNotAllowed) return { notice: t.orderDiscountNotAllowed };
-  if (ticket.clothDiscountNotAllowed) {
-    return { notice: t.orderDiscountNotAllowed, place: { kind: "cloth", lineId: ticket.clothDiscountNotAllowed } };
+  if (exceedsMoneyLimit(order.totals.computedGrossTotal.amount)) return { notice: t.orderTotalTooLarge };
+  if (order.discountTooBig) return { notice: t.orderDiscountTooBig };
+  if (order.discountNotAllowed) return { notice: t.orderDiscountNotAllowed };
+  if (order.clothDiscountNotAllowed) {
+    return { notice: t.orderDiscountNotAllowed, place: { kind: "cloth", lineId: order.clothDiscountNotAllowed } };
   }
 
   for (const { garmentId: lineId, issues } of refusals) {
     const [issue] = issues;
     if (issue) return { notice: t.orderBlockedAnnounce, place: { kind: "garment", lineId, fieldId: issue.fieldId } };
   }
-  const goodsNote = goodsStopNote(ticket, t);
-  const stoppedGoods = ticket.goods.find(lineStopsOrder);
+  const goodsNote = goodsStopNote(order, t);
+  const stoppedGoods = order.goods.find(lineStopsOrder);
   if (goodsNote && stoppedGoods) {
     return { notice: goodsNote, place: { kind: "goods", lineId: stoppedGoods.orderDetailId } };
   }
@@ -54,24 +54,24 @@ export function firstObstacle(ticket: Ticket, isMoneyRefused: boolean, t: String
     return { notice, place: { kind: "cloth", lineId: stoppedCloth[0].orderDetailId } };
   }
   if (!draft.businessLine) return { notice: t.orderPickLineFirst, place: { kind: "business-line" } };
-  if (!ticket.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
-  if (ticket.isPromisePassed) return { notice: `${t.orderPromisedDate}: ${t.orderDayPassed}` };
-  if (ticket.passedTrialId) {
+  if (!order.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
+  if (order.isPromisePassed) return { notice: `${t.orderPromisedDate}: ${t.orderDayPassed}` };
+  if (order.passedTrialId) {
     return {
       notice: `${t.trialGarmentLabel}: ${t.orderDayPassed}`,
-      place: { kind: "garment", lineId: ticket.passedTrialId, fieldId: TRIAL_GROUP_ID },
+      place: { kind: "garment", lineId: order.passedTrialId, fieldId: TRIAL_GROUP_ID },
     };
   }
-  if (ticket.lateTrialId) {
+  if (order.lateTrialId) {
     return {
       notice: t.errorTrialAfterReady,
-      place: { kind: "garment", lineId: ticket.lateTrialId, fieldId: TRIAL_GROUP_ID },
+      place: { kind: "garment", lineId: order.lateTrialId, fieldId: TRIAL_GROUP_ID },
     };
   }
   return undefined;
 }
 
-export function goodsStopNote({ goods }: Ticket, t: Strings): string | undefined {
+export function goodsStopNote({ goods }: OrderInProgress, t: Strings): string | undefined {
   const stopped = goods.filter(lineStopsOrder);
   return stopped.length > 0 ? stopNote(stopped, t.goodsBlockedFooterOne, t.goodsBlockedFooterMany, t) : undefined;
 }

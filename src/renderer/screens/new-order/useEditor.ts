@@ -3,7 +3,7 @@ import { useLocation } from "react-router";
 import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import { focusCustomerBox, focusLineSelect, goToGoodsLine } from "#ui/screens/new-order/focus.ts";
 import type { ObstaclePlace } from "#ui/screens/new-order/take-checks.ts";
-import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
+import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 
 type EditorMode = "goods" | "other";
 
@@ -22,7 +22,7 @@ const FRESH: EditorState = { mode: "goods", showParked: false, attempted: false 
 export type Editor = ReturnType<typeof useEditor>;
 
 /** What the rail and the editor column show. None of it is stored. */
-export function useEditor({ work, sellsGoods }: Ticket) {
+export function useEditor({ work, sellsGoods }: OrderInProgress) {
   const arrival: unknown = useLocation().state;
   const [state, setState] = useState({ ...FRESH, showParked: asksForParked(arrival) });
   const change = (changes: Partial<EditorState>) => setState((current) => ({ ...current, ...changes }));

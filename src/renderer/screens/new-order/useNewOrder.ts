@@ -16,8 +16,8 @@ import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
 import { useEditor } from "#ui/screens/new-order/useEditor.ts";
 import { useNotice } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
+import { type Counter, type OrderInProgress, useOrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { useTakeOrder } from "#ui/screens/new-order/useTakeOrder.ts";
-import { type Counter, type Ticket, useTicket } from "#ui/screens/new-order/useTicket.ts";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 
 export type NewOrderModel = ReturnType<typeof useNewOrder>;
@@ -31,13 +31,13 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const moneyRefusals = useMoneyRefusals();
   const notices = useNotice(stored);
   const writer = useDraftWriter(stored, brand, zone, notices);
-  const ticket = useTicket(writer.draft, counter, saving);
-  const editor = useEditor(ticket);
+  const order = useOrderInProgress(writer.draft, counter, saving);
+  const editor = useEditor(order);
   const dropped = useDroppedOptions(stored.id);
   const isMoneyRefused = moneyRefusals.anyRefused;
   const printer = usePrintOrder(brand);
-  const taking = useTakeOrder({ brand, ticket, drafts, editor, notices, writer, printer, isMoneyRefused, setSaving });
-  const { draft, chain } = ticket;
+  const taking = useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, isMoneyRefused, setSaving });
+  const { draft, chain } = order;
 
   /** Ignores the second press of a double press, which would add another garment. */
   async function addOnce(failureLog: string, add: () => Promise<void>) {
@@ -123,12 +123,12 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     moneyRefusals,
     notices,
     writer,
-    ticket,
+    order,
     editor,
     taking,
     dropped,
     printer,
-    ...draftPrints(ticket, printer),
+    ...draftPrints(order, printer),
     addGarment,
     duplicate,
     pullIn,
@@ -141,7 +141,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
 }
 
 /** The papers of an order that is not taken yet. Each is `undefined` while there is nothing to print. */
-const draftPrints = ({ draft, bill }: Ticket, printer: OrderPrinter) => ({
+const draftPrints = ({ draft, bill }: OrderInProgress, printer: OrderPrinter) => ({
   printPreBill: bill && (() => void printer.printDraftBundle(bill)),
   printGarment:
     bill && printer.draftTicketsAvailable(draft.businessLine)

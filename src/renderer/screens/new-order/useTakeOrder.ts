@@ -16,7 +16,7 @@ import { checkRun, type TendersRecorded, takeOrder, type TakeOutcome } from "#ui
 import type { Editor } from "#ui/screens/new-order/useEditor.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
-import type { Ticket } from "#ui/screens/new-order/useTicket.ts";
+import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -28,7 +28,7 @@ export interface JustTaken extends TakenOrder {
 
 interface TakeInputs {
   readonly brand: Brand;
-  readonly ticket: Ticket;
+  readonly order: OrderInProgress;
   readonly drafts: OpenDraft;
   readonly editor: Editor;
   readonly notices: Notices;
@@ -44,7 +44,7 @@ export const takenOrderPath = (orderId: string, recorded: TendersRecorded = "all
 /** From F10 through the payment dialog to the next order. */
 export function useTakeOrder({
   brand,
-  ticket,
+  order,
   drafts,
   editor,
   notices,
@@ -56,17 +56,17 @@ export function useTakeOrder({
   const t = useStrings();
   const { database } = useBoot();
   const navigate = useNavigate();
-  const payment = useActing();
+  const acting = useActing();
   const [isPaymentOpen, setPaymentOpen] = useState(false);
   const [error, setError] = useState<string>();
   const [takenOrder, setTakenOrder] = useState<JustTaken>();
   const isBusy = useRef(false);
   // As it was when the action began: the commit deletes the draft.
-  const { draft, chain, customer } = ticket;
+  const { draft, chain, customer } = order;
 
-  const findObstacle = useRef(() => firstObstacle(ticket, isMoneyRefused, t));
+  const findObstacle = useRef(() => firstObstacle(order, isMoneyRefused, t));
   useLayoutEffect(() => {
-    findObstacle.current = () => firstObstacle(ticket, isMoneyRefused, t);
+    findObstacle.current = () => firstObstacle(order, isMoneyRefused, t);
   });
 
   /** Runs one action at a time. The draft is held meanwhile, and stays held if the action leaves the screen. */
@@ -113,11 +113,10 @@ export function useTakeOrder({
 
   const confirmPayment = (tenders: readonly TenderRow[]) =>
     exclusively(async () => {
-      if (!customer || !chain || !payment) return undefined;
+      if (!customer || !chain || !acting) return undefined;
       setSaving(true);
       const outcome = await takeOrder(database, draft.id, tenders, {
-        ...payment,
-        deviceId: payment.deviceId,
+        ...acting,
         chain,
         businessLineWorkflow: brand.businessLineWorkflow,
         customerName: customer.name,

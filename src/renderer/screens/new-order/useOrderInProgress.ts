@@ -30,12 +30,12 @@ export interface Counter {
   readonly zone: TradingZone;
 }
 
-export type Ticket = ReturnType<typeof useTicket>;
+export type OrderInProgress = ReturnType<typeof useOrderInProgress>;
 
 const NOTHING_PRICED: PricedDraft = { lines: [], refusals: [] };
 
 /** The draft, priced and checked live. */
-export function useTicket(draft: OrderDraft, { brand, store, zone }: Counter, isSaving: boolean) {
+export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Counter, isSaving: boolean) {
   const { garments, businessLine, discountAmount = 0 } = draft;
   const { currencyCode, businessLineWorkflow } = brand;
   const chain = useAttributeChain(businessLine);
