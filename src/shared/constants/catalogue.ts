@@ -42,6 +42,8 @@ export const PROFILE_APPLY_NOTICE_CODES = [
   "option_gone",
   /** Applied under its current label. */
   "option_renamed",
+  /** A priced choice of the garment, which the profile's answer replaced. */
+  "option_replaced",
   /** Applied; its amount must be entered. */
   "needs_amount",
   /** Applied with another quantity than the saved one. */

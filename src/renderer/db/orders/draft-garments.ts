@@ -1,4 +1,5 @@
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
+import { withoutProfile, withProfile } from "#shared/business/customers/from-profile.ts";
 import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type {
@@ -27,6 +28,7 @@ interface GarmentConfiguration extends GarmentProvenance {
   readonly notes?: string;
   readonly cloth?: DraftCloth;
   readonly typedCloth?: TypedCloth;
+  readonly fromProfile?: DraftGarment["fromProfile"];
   readonly profileNotices?: readonly ProfileNotice[];
 }
 
@@ -95,59 +97,42 @@ export const withEditedEntry = (garment: DraftGarment, entry: GarmentEntry): Dra
 
 // ── Saved measurements ───────────────────────────────────────────────────────
 
-/** Replaces the garment's values and keeps the old ones for one undo. A note typed for this job stays. */
+/** The garment's own values can be brought back until the first edit by hand. */
 export const seedGarmentFromProfile = (
   database: TillDatabase,
   draftId: string,
   lineId: string,
   seed: ProfileSeed,
 ): Promise<void> =>
-  updateGarment(database, draftId, lineId, (garment) => ({
-    ...withProvenance(garment, seed),
-    entries: seed.entries,
-    entriesBeforeProfile: garment.entries,
-    profileNotices: seed.profileNotices,
-    notes: garment.notes || seed.notes || undefined,
-  }));
+  patchDraft(database, draftId, (draft) =>
+    withLineChanged(draft, lineId, (garment) => withProfile(garment, seed, draft.customerId)),
+  );
 
 export const undoProfileApply = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
   updateGarment(database, draftId, lineId, (garment) =>
-    garment.entriesBeforeProfile
-      ? {
-          ...withProvenance(garment, {}),
-          entries: garment.entriesBeforeProfile,
-          entriesBeforeProfile: undefined,
-          profileNotices: undefined,
-        }
-      : garment,
+    garment.entriesBeforeProfile ? withoutProfile(garment) : garment,
   );
 
 export const clearProfileNotices = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
   updateGarment(database, draftId, lineId, (garment) => ({ ...garment, profileNotices: undefined }));
 
-/** Records the profile that the garment's values were saved as. */
+/** Records the profile that the garment's values were saved as. They count as typed by hand. */
 export const setGarmentProfileSource = (
   database: TillDatabase,
   draftId: string,
   lineId: string,
   profile: { readonly id: string; readonly label: string; readonly measurementId?: string },
 ): Promise<void> =>
-  updateGarment(database, draftId, lineId, (garment) =>
-    withProvenance(garment, {
+  patchDraft(database, draftId, (draft) =>
+    withLineChanged(draft, lineId, (garment) => ({
+      ...garment,
       sourceProfileId: profile.id,
       sourceProfileLabel: profile.label,
-      sourceProfileMeasurementId: profile.measurementId,
-    }),
+      // One profile's id is never paired with another's measurement.
+      sourceProfileMeasurementId: profile.measurementId || undefined,
+      fromProfile: { customerId: draft.customerId, entries: [], before: [] },
+    })),
   );
-
-/** The three fields are set together, so that one profile's id is never paired with another's measurement. */
-const withProvenance = (garment: DraftGarment, source: GarmentProvenance): DraftGarment => ({
-  ...garment,
-  sourceProfileId: undefined,
-  sourceProfileLabel: undefined,
-  sourceProfileMeasurementId: undefined,
-  ...garmentProvenanceOf(source),
-});
 
 // ── Helpers ──────────────────────────────────────────────────────────────────
 
@@ -170,7 +155,7 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
 
 /** The undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
-  const { entries, quantity, pricingTier, notes, cloth, typedCloth, profileNotices } = configuration;
+  const { entries, quantity, pricingTier, notes, cloth, typedCloth, fromProfile, profileNotices } = configuration;
   return {
     ...newLineIds(),
     quantity,
@@ -182,5 +167,6 @@ function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
     // The copy draws its own length from stock, and needs its own approval for it.
     cloth: cloth?.kind === "stock" ? { ...cloth, ...newMovementIds(), override: undefined } : cloth,
     typedCloth,
+    fromProfile,
   };
 }

@@ -234,15 +234,45 @@ describe("a saved profile", () => {
     const line = await addDraftGarment(database, id);
     const [blank] = await lines();
     await seedGarmentFromProfile(database, id, line, SEED);
-    expect(await lines()).toEqual([{ ...blank, ...SEED, entriesBeforeProfile: [] }]);
+    expect(await lines()).toMatchObject([{ ...blank, ...SEED, entriesBeforeProfile: [] }]);
     await undoProfileApply(database, id, line);
-    expect(await lines()).toEqual([{ ...blank, notes: "loose" }]);
+    expect(await lines()).toEqual([blank]);
 
-    await seedGarmentFromProfile(database, id, line, { ...SEED, notes: "tight" });
+    await seedGarmentFromProfile(database, id, line, SEED);
     const hem = { fieldId: "hem", numberValue: 30 };
     await setEntry(database, id, line, hem);
     await undoProfileApply(database, id, line);
-    expect(await lines()).toEqual([{ ...blank, ...SEED, entries: [...SEED.entries, hem] }]);
+    expect(await lines()).toMatchObject([{ ...SEED, entries: [...SEED.entries, hem] }]);
+  });
+
+  test("it answers only what it holds, and another profile leaves nothing of it", async () => {
+    const extras = { fieldId: "extras", selectedOptions: [{ optionId: "lining", quantity: 1 }] };
+    const line = await addDraftGarment(database, id, "normal", [extras]);
+    const waist = { fieldId: "waist", numberValue: 36 };
+    await seedGarmentFromProfile(database, id, line, { ...SEED, entries: [...SEED.entries, waist] });
+    expect((await lines())[0]?.entries).toEqual([extras, ...SEED.entries, waist]);
+    const chest = { fieldId: "chest", numberValue: 30 };
+    await seedGarmentFromProfile(database, id, line, { ...SEED, sourceProfileId: "son", entries: [chest] });
+    expect((await lines())[0]?.entries).toEqual([extras, chest]);
+  });
+
+  test("it leaves the garment with its customer, but not what was typed by hand since", async () => {
+    await updateDraftHeader(database, id, { customerId: "omid" });
+    const line = await addDraftGarment(database, id);
+    const [blank] = await lines();
+    const waist = { fieldId: "waist", numberValue: 36 };
+    await seedGarmentFromProfile(database, id, line, { ...SEED, entries: [...SEED.entries, waist] });
+    const typed = { fieldId: "chest", numberValue: 44 };
+    await setEntry(database, id, line, typed);
+    const copy = await duplicateGarment(database, id, line);
+
+    await updateDraftHeader(database, id, { customerId: "" });
+    await updateDraftHeader(database, id, { customerId: "omid" });
+    expect(await lines()).toMatchObject([{ sourceProfileLabel: "Father" }, { orderDetailId: copy, notes: "loose" }]);
+    await updateDraftHeader(database, id, { customerId: "sara" });
+    const [first, second] = await lines();
+    expect(first).toEqual({ ...blank, entries: [typed] });
+    expect([second?.entries, second?.notes, second?.sourceProfileId]).toEqual([[typed], undefined, undefined]);
   });
 
   test("a garment never keeps the measurement id of a different profile", async () => {

@@ -1,4 +1,5 @@
 import { map, type Observable } from "rxjs";
+import { garmentFor } from "#shared/business/customers/from-profile.ts";
 import { withRenewedIdentity } from "#shared/collections/order-draft/draft-edits.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -115,10 +116,15 @@ export async function waitForEarlierEdits(database: TillDatabase, id: string): P
 type HeaderField = "customerId" | "businessLine" | "discountAmount" | "label" | "promisedDeliveryDate" | "notes";
 export type DraftHeader = { readonly [F in HeaderField]?: OrderDraft[F] | "" };
 
-/** A field given as `undefined` or as the empty text is removed; 0 is stored. */
+/**
+ * A field given as `undefined` or as the empty text is removed; 0 is stored. With another customer, the garments lose the
+ * measurements of the one before.
+ */
 export function withHeader(draft: OrderDraft, header: DraftHeader): OrderDraft {
   const fields = Object.entries(header).map(([field, value]) => [field, value === "" ? undefined : value] as const);
-  return { ...draft, ...Object.fromEntries(fields) };
+  const { customerId } = header;
+  const garments = customerId ? draft.garments.map((garment) => garmentFor(customerId, garment)) : draft.garments;
+  return { ...draft, garments, ...Object.fromEntries(fields) };
 }
 
 export const updateDraftHeader = (database: TillDatabase, id: string, header: DraftHeader): Promise<void> =>

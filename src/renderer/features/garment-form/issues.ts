@@ -45,6 +45,7 @@ const NOTICE_PHRASES: Record<ProfileNotice["code"], readonly [StringKey, ("previ
   field_type_changed: ["noticeFieldTypeChanged"],
   option_gone: ["noticeOptionGone", "previous"],
   option_renamed: ["noticeOptionRenamed", "current"],
+  option_replaced: ["noticeOptionReplaced", "previous"],
   needs_amount: ["noticeNeedsAmount"],
   quantity_clamped: ["noticeQuantityClamped", "current"],
   number_out_of_range: ["noticeNumberOutOfRange", "previous"],

@@ -22,8 +22,8 @@ interface ProfilePickerDialogProps {
   readonly profiles: readonly CustomerProfile[];
   /** They could not be read, so an empty list does not mean that there are none. */
   readonly isUnavailable?: boolean | undefined;
-  /** The rows of the garment that hold values. With any, the dialog asks before it applies. */
-  readonly replacing: readonly string[];
+  /** The rows in which the profile would overwrite something. With any, the dialog asks before it applies. */
+  readonly replacing: (profile: CustomerProfile) => readonly string[];
   readonly hasCustomer: boolean;
   readonly calendar: BrandDateSettings | undefined;
   readonly zone: TradingZone | undefined;
@@ -73,7 +73,7 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
           <>
             <DialogScrollBody key="confirm" className="grid gap-field">
               <ul className="list-disc ps-screen">
-                {replacing.map((label) => (
+                {replacing(pending).map((label) => (
                   <li key={label}>
                     <bdi>{label}</bdi>
                   </li>
@@ -109,7 +109,7 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
                     size="sm"
                     autoFocus={index === 0}
                     aria-label={`${t.profileUse} — ${profile.label}`}
-                    onClick={() => (replacing.length === 0 ? apply(profile) : setPending(profile))}
+                    onClick={() => (replacing(profile).length === 0 ? apply(profile) : setPending(profile))}
                   >
                     {t.profileUse}
                   </Button>

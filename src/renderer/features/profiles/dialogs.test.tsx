@@ -91,7 +91,8 @@ async function openPicker(replacing: readonly string[]) {
   const onApply = vi.fn<(profile: CustomerProfile) => Promise<void>>(() => new Promise(() => {}));
   ({ remove } = renderScreen(
     <ProfilePickerDialog
-      {...{ replacing, onApply }}
+      onApply={onApply}
+      replacing={() => replacing}
       profiles={[profile]}
       hasCustomer
       calendar={undefined}
@@ -112,7 +113,7 @@ it("applies a profile to an untouched garment with one press, and not again whil
 
 it("does not say that a customer has no saved measurements when they could not be read", async () => {
   const { database } = await tillWithProfile();
-  const none = { profiles: [], replacing: [], hasCustomer: true, calendar: undefined, zone: undefined };
+  const none = { profiles: [], replacing: () => [], hasCustomer: true, calendar: undefined, zone: undefined };
   const picker = <ProfilePickerDialog {...none} isUnavailable onApply={() => {}} onClose={() => {}} />;
   ({ remove } = renderScreen(picker, { database }));
   expect(document.body.textContent).toContain(WORDS.profileReadFailed);

@@ -1,8 +1,8 @@
 import Info from "lucide-react/icons/info";
 import Shirt from "lucide-react/icons/shirt";
-import { useState } from "react";
 import { chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
 import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
 import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
@@ -24,7 +24,20 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
       <div className="px-field *:mt-near">
         <ErrorRegion error={taking.error} />
         <div role="status" className="mb-near empty:hidden">
-          {notice && <Notice tone={notice.tone ?? "warning"}>{notice.text}</Notice>}
+          {notice && (
+            <Notice
+              tone={notice.tone ?? "warning"}
+              actions={
+                notice.undo && (
+                  <Button variant="outline" size="xs" disabled={saving} onClick={notice.undo}>
+                    {t.profileUndo}
+                  </Button>
+                )
+              }
+            >
+              {notice.text}
+            </Notice>
+          )}
         </div>
         {model.order.sellsGoods && (
           <div className="w-fit">
@@ -50,8 +63,6 @@ function Pane({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const { brand, store, order, editor, writer, saving } = model;
   const { draft, chain } = order;
-  // Kept here, because it must outlive the garment form.
-  const [promptedIds, setPromptedIds] = useState<ReadonlySet<string>>(new Set());
 
   async function addGoods(items: readonly GoodsItem[]) {
     const added = await writer.attempt((database, id) => addGoodsItems(database, id, items));
@@ -98,14 +109,5 @@ function Pane({ model }: { readonly model: NewOrderModel }) {
       </Empty>
     );
   }
-  return (
-    <GarmentEditor
-      model={model}
-      selected={editor.selected}
-      chain={chain}
-      businessLine={draft.businessLine}
-      promptedIds={promptedIds}
-      onPrompted={(lineId) => setPromptedIds((ids) => new Set(ids).add(lineId))}
-    />
-  );
+  return <GarmentEditor model={model} selected={editor.selected} chain={chain} businessLine={draft.businessLine} />;
 }

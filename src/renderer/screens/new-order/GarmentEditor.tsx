@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { applyProfileToGarment } from "#shared/business/customers/apply-profile.ts";
-import { losesVariableAmounts, rowsHoldingValues, toProfileValues } from "#shared/business/customers/profile-values.ts";
+import { withoutProfile } from "#shared/business/customers/from-profile.ts";
+import { losesVariableAmounts, rowsReplacedBy, toProfileValues } from "#shared/business/customers/profile-values.ts";
 import type { DraftLine } from "#shared/business/orders/price-draft.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { garmentIsUntouched } from "#shared/business/pricing/default-entries.ts";
@@ -40,9 +41,6 @@ interface GarmentEditorProps {
   readonly selected: DraftLine;
   readonly chain: AttributeChain;
   readonly businessLine: BusinessLine;
-  /** The garments whose profile picker has been open. It opens by itself for none of them again. */
-  readonly promptedIds: ReadonlySet<string>;
-  readonly onPrompted: (lineId: string) => void;
 }
 
 /** Joins the garment form, its cloth and the saved measurements to the draft. */
@@ -147,7 +145,7 @@ function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEdito
   return { row: order.offersCloth || garment.cloth ? row : undefined, dialog };
 }
 
-function useProfiles({ model, selected, chain, businessLine, promptedIds, onPrompted }: GarmentEditorProps) {
+function useProfiles({ model, selected, chain, businessLine }: GarmentEditorProps) {
   const t = useStrings();
   const { can } = useSession();
   const { brand, store, zone, order, editor, writer, notices } = model;
@@ -160,10 +158,11 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
 
   const hasOffer = can("customer.view") && prompt !== "off" && profiles.length > 0;
   const isPromptable = hasOffer && prompt === "auto_open" && garmentIsUntouched(garment.entries, chain);
-  if (!open && isPromptable && !promptedIds.has(lineId)) setOpen("picker");
+  if (!open && isPromptable && !garment.isProfileOffered) setOpen("picker");
 
-  function closePicker() {
-    onPrompted(lineId);
+  /** Marks the garment, because the picker opens by itself only once for each. */
+  function close() {
+    if (!garment.isProfileOffered) writer.changeGarment(lineId, (line) => ({ ...line, isProfileOffered: true }));
     setOpen(undefined);
   }
 
@@ -176,14 +175,14 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
         businessLineWorkflow,
         businessLine,
         pricingTier: garment.pricingTier,
+        entries: withoutProfile(garment).entries,
       };
       await seedGarmentFromProfile(database, id, lineId, applyProfileToGarment(profile, context));
-      closePicker();
+      close();
     });
 
   function recordProfileSource(saved: SavedProfile) {
-    onPrompted(lineId);
-    setOpen(undefined);
+    close();
     void writer.write("the profile link could not be recorded on the garment", async (database, id) => {
       await setGarmentProfileSource(database, id, lineId, saved);
       notices.show({ text: t.profileSaved, tone: "success" }, await readDraft(database, id));
@@ -211,12 +210,12 @@ function useProfiles({ model, selected, chain, businessLine, promptedIds, onProm
         <ProfilePickerDialog
           profiles={profiles}
           isUnavailable={failed}
-          replacing={rowsHoldingValues(garment.entries, chain)}
+          replacing={(profile) => rowsReplacedBy(profile, garment.entries, chain)}
           hasCustomer={customerId !== undefined}
           calendar={brand}
           zone={zone}
           onApply={applyChosenProfile}
-          onClose={closePicker}
+          onClose={close}
           returnsFocus={() => editor.pendingFocusFieldId === undefined}
         />
       )}

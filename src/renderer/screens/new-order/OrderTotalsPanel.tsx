@@ -59,7 +59,7 @@ export function OrderTotalsPanel({ model }: PanelProps) {
   );
 }
 
-function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) {
+function OrderCustomer({ model: { brand, order, writer, chooseCustomer, saving } }: PanelProps) {
   const t = useStrings();
   const { draft, customer } = order;
   const { id: brandId, currencyCode } = brand;
@@ -77,7 +77,7 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
         showEmail={countryOffers(brand.countryCode, "customerEmail")}
         disabled={saving}
         onPick={({ id }) => {
-          writer.setHeader({ customerId: id });
+          chooseCustomer(id);
           focusAfterCustomer(draft.businessLine !== undefined, draft.garments.length > 0);
         }}
       />

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
+import { garmentFor } from "#shared/business/customers/from-profile.ts";
 import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -7,7 +8,7 @@ import type { OrderDraft } from "#shared/collections/order-draft/order-draft.sch
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { addConfiguredGarment, addDraftGarment, duplicateGarment } from "#ui/db/orders/draft-garments.ts";
-import { discardDraft } from "#ui/db/orders/drafts.ts";
+import { discardDraft, patchDraft, readDraft, waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -19,6 +20,7 @@ import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
 import { type Counter, type OrderInProgress, useOrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { useTakeOrder } from "#ui/screens/new-order/useTakeOrder.ts";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 export type NewOrderModel = ReturnType<typeof useNewOrder>;
 
@@ -26,6 +28,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const { brand, store, zone } = counter;
   const { database } = useBoot();
   const navigate = useNavigate();
+  const t = useStrings();
   const [saving, setSaving] = useState(false);
   const isAdding = useRef(false);
   const moneyRefusals = useMoneyRefusals();
@@ -80,6 +83,23 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
       }
     });
 
+  /** Says so if another person's measurements leave the order with that. */
+  function chooseCustomer(customerId: string) {
+    const { garments } = draft;
+    const measured = garments.find((garment) => garmentFor(customerId, garment) !== garment);
+    writer.setHeader({ customerId });
+    if (!measured) return;
+    const before = { customerId: measured.fromProfile?.customerId, garments };
+    const undo = () =>
+      void writer.write("a change of the customer could not be undone", (_, id) =>
+        patchDraft(database, id, (latest) => ({ ...latest, ...before })),
+      );
+    void writer.write("a change of the customer could not be read back", async (_, id) => {
+      await waitForEarlierEdits(database, id);
+      notices.show({ text: t.profileTakenBack, undo }, await readDraft(database, id));
+    });
+  }
+
   function recall(parked: OrderDraft) {
     if (saving) return;
     editor.setShowParked(false);
@@ -132,6 +152,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     addGarment,
     duplicate,
     pullIn,
+    chooseCustomer,
     recall,
     discard,
     park,

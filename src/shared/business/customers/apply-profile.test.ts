@@ -86,6 +86,7 @@ test("a garment gets the newest measurement that was not withdrawn", () => {
       businessLineWorkflow: undefined,
       businessLine: "mens",
       pricingTier: "normal",
+      entries: [],
     });
   expect(seedOf([on(2), on(3, "2026-05-04T10:00:00Z"), on(1)])).toMatchObject({
     entries: [{ fieldId: "chest", numberValue: 42 }],

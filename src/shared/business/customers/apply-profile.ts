@@ -37,6 +37,8 @@ interface ProfileGarmentContext {
   readonly businessLineWorkflow: Brand["businessLineWorkflow"] | undefined;
   readonly businessLine: BusinessLine;
   readonly pricingTier: PricingTier;
+  /** What the garment holds. */
+  readonly entries: readonly GarmentEntry[];
 }
 
 /** Applies the profile's current measurement to a garment that is being ordered. */
@@ -45,14 +47,33 @@ export function applyProfileToGarment(profile: CustomerProfile, context: Profile
   const tier = resolvePricingTier(businessLineWorkflow, businessLine, pricingTier);
   const current = liveMeasurements(profile.measurements).at(-1);
   const { draft, notices } = applyProfile({ values: current?.values ?? [], chain, tier, storeId });
+  const entries = appliedAttributesToEntries(draft);
   return {
-    entries: appliedAttributesToEntries(draft),
+    entries,
     sourceProfileId: profile.id,
     sourceProfileLabel: profile.label,
     sourceProfileMeasurementId: current?.id ?? "",
     notes: profile.notes ?? "",
-    profileNotices: notices,
+    profileNotices: [...notices, ...replacedOptions(context, entries)],
   };
+}
+
+/** The priced choices that the profile's answers leave out. Somebody would miss them only on the finished garment. */
+function replacedOptions(
+  { entries: before, chain }: ProfileGarmentContext,
+  answers: readonly GarmentEntry[],
+): ProfileNotice[] {
+  return answers.flatMap(({ fieldId, selectedOptions: chosen = [] }) => {
+    const field = chain.fields.find(({ id }) => id === fieldId);
+    const groupLabel = chain.groups.find(({ id }) => id === field?.groupId)?.label ?? "";
+    const earlier = before.find((entry) => entry.fieldId === fieldId)?.selectedOptions ?? [];
+    return earlier.flatMap(({ optionId }): ProfileNotice[] => {
+      const option = chain.options.find(({ id }) => id === optionId);
+      if (!option || option.pricingType === "NONE" || chosen.some((one) => one.optionId === optionId)) return [];
+      const place = { fieldId, groupLabel, ...(field?.label && { fieldLabel: field.label }) };
+      return [{ code: "option_replaced", ...place, optionId, previous: option.label }];
+    });
+  });
 }
 
 interface TodaysForm {

@@ -1,6 +1,7 @@
-import type { ProfileValue } from "#shared/business/customers/profile-measurements.ts";
+import { currentProfileValues, type ProfileValue } from "#shared/business/customers/profile-measurements.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { garmentIsUntouched } from "#shared/business/pricing/default-entries.ts";
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { AppliedAttribute, AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import { entryHoldsAValue } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -15,9 +16,20 @@ export const losesVariableAmounts = (applied: readonly AppliedAttribute[]): bool
     .flatMap(({ fields }) => fields)
     .some(({ selectedOptions = [] }) => selectedOptions.some(({ pricingType }) => pricingType === "VARIABLE"));
 
-/**
- * Returns the labels of the rows that applying a profile would overwrite, or none while the garment has only defaults.
- */
+/** Returns the labels of the rows in which the profile would overwrite something that was entered. */
+export function rowsReplacedBy(
+  { measurements }: Pick<CustomerProfile, "measurements">,
+  entries: readonly GarmentEntry[],
+  chain: AttributeChain,
+): readonly string[] {
+  const answered = new Set(currentProfileValues(measurements).map(({ fieldId }) => fieldId));
+  return rowsHoldingValues(
+    entries.filter(({ fieldId }) => answered.has(fieldId)),
+    chain,
+  );
+}
+
+/** Returns the labels of the rows with values, or none while the garment has only defaults. */
 export function rowsHoldingValues(entries: readonly GarmentEntry[], chain: AttributeChain): readonly string[] {
   if (garmentIsUntouched(entries, chain)) return [];
   const labels = entries.filter(entryHoldsAValue).flatMap(({ fieldId }) => {

@@ -140,6 +140,21 @@ const typedClothProperty = () =>
 export const discountAmountProperty = (description: string) =>
   fragment({ type: "integer", minimum: 0, maximum: MAX_MONEY_AMOUNT, multipleOf: 1, description });
 
+const fromProfileProperty = () => {
+  const entries = { type: "array", items: garmentEntryProperty() } as const;
+  return fragment({
+    type: "object",
+    properties: {
+      customerId: idProperty("Whose profile it is."),
+      entries: { ...entries, description: "As the profile filled them in." },
+      before: { ...entries, description: "The garment's entries without the profile." },
+      notes: longTextProperty("The note that the profile brought."),
+    },
+    required: ["entries", "before"],
+    description: "What to take back when the order gets another customer.",
+  });
+};
+
 /** One line of the order being taken. */
 export type DraftGarment = ValueOf<ReturnType<typeof garmentProperty>>;
 
@@ -161,6 +176,8 @@ export const garmentProperty = () =>
       sourceProfileId: idProperty("The saved measurement profile that filled the form."),
       sourceProfileLabel: shortTextProperty("[SNAPSHOT] That profile's label when it was applied."),
       sourceProfileMeasurementId: idProperty("Which measuring session of that profile was applied."),
+      fromProfile: fromProfileProperty(),
+      isProfileOffered: { type: "boolean", description: "The saved measurements have opened by themselves once." },
       profileNotices: { type: "array", items: profileNoticeProperty() },
       entriesBeforeProfile: {
         type: "array",
