@@ -16,6 +16,10 @@ const KNOWN = {
     password: "1234",
     hash: "$argon2id$v=19$m=4096,t=3,p=1$AAECAwQFBgcICQoLDA0ODw$B2gJ4gMN0hbF/BLKbfLrApDLPuM6+SsFBNjrOex3DE0",
   },
+  keptAsTyped: {
+    password: "۱۲۳۴",
+    hash: "$argon2id$v=19$m=4096,t=3,p=1$AAECAwQFBgcICQoLDA0ODw$kFe450q3y061Z3+kA8qWqrP8D/PmAPsur/3eMqk2YEo",
+  },
   costlier: {
     password: "1234",
     hash: "$argon2id$v=19$m=65536,t=2,p=1$AAECAwQFBgcICQoLDA0ODw$3MwZtKjL0YCV4CYjf4rbSwHKYLwnCKdySWtjh+Fi6Pc",
@@ -50,6 +54,13 @@ test("a new hash is salted, and verifies only with its own brand's pepper", asyn
   expect(needsRehash(hash)).toBe(false);
   expect(await passwords().verifyPassword("1234", hash)).toBe(true);
   expect(await passwords(() => Promise.resolve("another")).verifyPassword("1234", hash)).toBe(false);
+});
+
+test("digits match on every keyboard, also where the password was kept as typed", async () => {
+  const hash = await passwords().hashPassword("گذر۱۲۳۴");
+  for (const typed of ["گذر1234", "گذر۱۲۳۴", "گذر١٢٣٤"])
+    expect(await passwords().verifyPassword(typed, hash)).toBe(true);
+  expect(await passwords().verifyPassword(KNOWN.keptAsTyped.password, KNOWN.keptAsTyped.hash)).toBe(true);
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { logger } from "#main/log/logger.ts";
 import { ARGON2_PARAMS, PASSWORD_HASH_LENGTH, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
 import { AppError } from "#shared/errors.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
+import { foldDigitsToAscii, passwordForms } from "#shared/utils/text-folding.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
 export type Passwords = ReturnType<typeof createPasswords>;
@@ -19,7 +20,7 @@ export function createPasswords({ argon2, getBrandPepper }: PasswordsOptions) {
     async hashPassword(password: string): Promise<string> {
       const salt = randomBytes(PASSWORD_SALT_BYTES);
       const hash = await argon2({
-        password: withPepper(await getBrandPepper(), password),
+        password: withPepper(await getBrandPepper(), foldDigitsToAscii(password)),
         salt,
         hashLength: PASSWORD_HASH_LENGTH,
         ...ARGON2_PARAMS,
@@ -31,10 +32,14 @@ export function createPasswords({ argon2, getBrandPepper }: PasswordsOptions) {
     /** An empty hash is a revoked credential: it matches nothing, also where there is no pepper. */
     async verifyPassword(password: string, storedHash: string): Promise<boolean> {
       if (!storedHash) return false;
-      const peppered = withPepper(await getBrandPepper(), password);
+      const pepper = await getBrandPepper();
       try {
         const { hash, ...input } = parseHash(storedHash);
-        return timingSafeEqual(await argon2({ password: peppered, hashLength: hash.length, ...input }), hash);
+        for (const form of passwordForms(password)) {
+          const given = await argon2({ password: withPepper(pepper, form), hashLength: hash.length, ...input });
+          if (timingSafeEqual(given, hash)) return true;
+        }
+        return false;
       } catch (error) {
         // The thread failed, which says nothing about the password.
         if (error instanceof AppError) throw error;

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -117,4 +118,24 @@ test("a flipped bit is either detected, or is in a header label and does not cha
     outcomes[at >= 8 && at < 8 + file.readUInt32BE(4) ? "header" : "elsewhere"].add(outcome);
   }
   expect(outcomes).toEqual({ header: new Set(["refused", "manifest dump"]), elsewhere: new Set(["refused"]) });
+});
+
+test("a passphrase opens its backup whatever keyboard typed its digits, also one of an earlier version", async () => {
+  const keyOf = (password: string) => createHash("sha256").update(password).digest();
+  const argon2 = async ({ password }: { readonly password: string }) => keyOf(password);
+  const typed = "سوزن و نخ ۱۴۰۵";
+  /** Earlier versions used the passphrase as typed. */
+  for (const wrapping of [argon2, async () => keyOf(typed)]) {
+    const sealer = await encryptBackup({
+      argon2: wrapping,
+      passphrase: typed,
+      keyId: "0123456789abcdef",
+      createdAt: "",
+    });
+    const bytes = Buffer.concat([sealer.head("manifest"), ...sealer.end()]);
+    const file = { size: bytes.length, read: async (at: number, length: number) => bytes.subarray(at, at + length) };
+    const opened = await decryptBackup({ argon2, passphrase: typed, file });
+    expect(opened.manifest).toBe("manifest");
+    if (wrapping === argon2) await decryptBackup({ argon2, passphrase: "سوزن و نخ 1405", file });
+  }
 });

@@ -3,6 +3,7 @@ import type { Argon2 } from "#main/auth/argon2.ts";
 import { PRODUCT_NAME } from "#shared/constants/build.ts";
 import { ARGON2_PARAMS, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
 import { appError, AppError, fieldRefusal } from "#shared/errors.ts";
+import { foldDigitsToAscii, passwordForms } from "#shared/utils/text-folding.ts";
 
 const MAGIC = Buffer.from("KVBK", "ascii");
 const FORMAT_VERSION = 1;
@@ -58,7 +59,7 @@ export async function encryptBackup(
     createdAt: options.createdAt,
     keyId: options.keyId,
     kdf: { algorithm: "argon2id", ...ARGON2_PARAMS, salt: salt.toString("base64") },
-    wrappedKey: wrapKey(await deriveKey(options, salt), dataKey),
+    wrappedKey: wrapKey(await deriveKey(options.argon2, foldDigitsToAscii(options.passphrase), salt), dataKey),
     chunkBytes: CHUNK_BYTES,
   };
   const slice = Buffer.alloc(CHUNK_BYTES);
@@ -153,7 +154,7 @@ async function* openChunks(file: ByteSource, start: number, key: Buffer): AsyncG
 }
 
 /** Always uses this format's own cost: the cost in a header could keep the host busy for hours. */
-const deriveKey = ({ argon2, passphrase }: PassphraseOptions, salt: Uint8Array): Promise<Uint8Array> =>
+const deriveKey = (argon2: Argon2, passphrase: string, salt: Uint8Array): Promise<Uint8Array> =>
   argon2({ password: passphrase, salt, ...ARGON2_PARAMS, hashLength: KEY_BYTES });
 
 function wrapKey(wrappingKey: Uint8Array, dataKey: Buffer): BackupHeader["wrappedKey"] {
@@ -167,22 +168,27 @@ function wrapKey(wrappingKey: Uint8Array, dataKey: Buffer): BackupHeader["wrappe
   };
 }
 
-async function unwrapKey(unlocking: PassphraseOptions, { kdf, wrappedKey }: BackupHeader): Promise<Buffer> {
+async function unwrapKey(
+  { argon2, passphrase }: PassphraseOptions,
+  { kdf, wrappedKey }: BackupHeader,
+): Promise<Buffer> {
   const bytesOf = (text: string) => Buffer.from(text, "base64");
-  try {
-    const wrappingKey = await deriveKey(unlocking, bytesOf(kdf.salt));
-    const decipher = createDecipheriv(CIPHER, wrappingKey, bytesOf(wrappedKey.nonce), { authTagLength: TAG_BYTES });
-    decipher.setAuthTag(bytesOf(wrappedKey.tag));
-    return Buffer.concat([decipher.update(bytesOf(wrappedKey.ciphertext)), decipher.final()]);
-  } catch (error) {
-    // The deriving thread failed, which says nothing about the file or the passphrase.
-    if (error instanceof AppError) throw error;
-    throw fieldRefusal(
-      "passphrase",
-      "unwrap",
-      "This backup could not be opened. Either the passphrase is not the one it was written with, or the file is damaged.",
-    );
+  for (const form of passwordForms(passphrase)) {
+    try {
+      const wrappingKey = await deriveKey(argon2, form, bytesOf(kdf.salt));
+      const decipher = createDecipheriv(CIPHER, wrappingKey, bytesOf(wrappedKey.nonce), { authTagLength: TAG_BYTES });
+      decipher.setAuthTag(bytesOf(wrappedKey.tag));
+      return Buffer.concat([decipher.update(bytesOf(wrappedKey.ciphertext)), decipher.final()]);
+    } catch (error) {
+      // The deriving thread failed, which says nothing about the file or the passphrase.
+      if (error instanceof AppError) throw error;
+    }
   }
+  throw fieldRefusal(
+    "passphrase",
+    "unwrap",
+    "This backup could not be opened. Either the passphrase is not the one it was written with, or the file is damaged.",
+  );
 }
 
 function sealChunk(key: Buffer, index: number, plaintext: Buffer): Buffer {

@@ -12,6 +12,12 @@ export const foldDigitsToAscii = (value: string): string =>
 /** Converts Arabic-script digits and the decimal separator to ASCII, before a number is parsed. */
 export const foldDecimalToAscii = (value: string): string => foldDigitsToAscii(value).replaceAll("\u066B", ".");
 
+/**
+ * A password is kept with ASCII digits, so that it can be typed on any keyboard. Check it in each of these forms: one
+ * that was kept as typed, by an earlier version or by head office, goes on working.
+ */
+export const passwordForms = (typed: string): readonly string[] => [...new Set([foldDigitsToAscii(typed), typed])];
+
 /** Our own sentences wrap numbers in invisible direction marks, and a number copied from one brings them along. */
 export const withoutDirectionMarks = (value: string): string => value.replace(/\p{Bidi_Control}/gu, "");
 

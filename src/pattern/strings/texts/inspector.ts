@@ -2,6 +2,7 @@ import type { Wordings } from "#pattern/strings/wording.ts";
 
 /** The builder's inspector: styles, sizes, the sheet, locks and links. */
 export const INSPECTOR_TEXTS: Wordings = {
+  "count.of": ["{n} of {total}", "{n} از {total}"],
   "insp.adjust": ["Adjust the style", "تنظیم سبک"],
   "insp.allFilled": ["Everything is filled", "همه پر است"],
   "insp.areasHead": ["Areas", "زمینه‌ها"],

@@ -51,7 +51,7 @@ export function viewFrame(view: View, frame: Frame): Child[] {
         id: "frame.lanes",
         title: t("insp.lanesHead"),
         open: true,
-        summary: () => `${filled}/${items.length}`,
+        summary: () => t("count.of", { n: filled, total: items.length }),
         body: stack(...rows(params.filter(isGap)), itemList(lanes.map((lane, index) => laneRow(view, lane, index)))),
       }),
     areas.length > 0 &&

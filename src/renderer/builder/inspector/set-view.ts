@@ -92,7 +92,7 @@ function framesSection(view: View): HTMLElement {
 
 function progress(filled: number, total: number): HTMLElement {
   const done = filled === total ? "done" : "";
-  return h("span", { class: `progress ${filled === 0 ? "none" : done}` }, `${filled}/${total}`);
+  return h("span", { class: `progress ${filled === 0 ? "none" : done}` }, t("count.of", { n: filled, total }));
 }
 
 function frameRow(view: View, { id, label }: Frame): HTMLElement {

@@ -1,4 +1,5 @@
 import { DAY_MS } from "#shared/constants/durations.ts";
+import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { isRecord, parseJson, textOf } from "#shared/utils/unknown-values.ts";
 import { type DocStore, type LocalStore, lsGet, lsSet, type Persistence } from "#ui/builder/env/persistence.ts";
 import { isNumber, listOf } from "#ui/builder/foreign.ts";
@@ -108,9 +109,9 @@ export class SetupList {
   }
 
   findSetups(query: string, wantedTag: string): Setup[] {
-    const text = query.trim().toLowerCase();
+    const text = foldLettersForMatching(query);
     return this.ordered().filter(
-      ({ name, tag = "" }) => (!wantedTag || tag === wantedTag) && `${name} ${tag}`.toLowerCase().includes(text),
+      ({ name, tag = "" }) => (!wantedTag || tag === wantedTag) && someContain([`${name} ${tag}`], text),
     );
   }
 

@@ -1,6 +1,7 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { wajabOf } from "#pattern/template/sizing.ts";
 import { STYLES } from "#pattern/template/styles.ts";
+import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { h, setTip } from "#ui/builder/dom.ts";
 import { ico, ICONS } from "#ui/builder/icons.ts";
 import { focusAndSelect, inlineEdit } from "#ui/builder/inline-edit.ts";
@@ -29,16 +30,14 @@ export class SwitcherList {
 
   draw(query: string, tag: string): void {
     const { inst, setups } = this.#host;
-    const text = query.trim().toLowerCase();
+    const text = foldLettersForMatching(query);
     const own = setups.findSetups(query, tag).map((rec): Row => ({ ...rec, key: keyOfSetup(rec), rec }));
-    const starters = STYLES.filter((style) => !tag && styleLabel(style).toLowerCase().includes(text)).map(
-      (style): Row => ({
-        key: `s:${style.id}`,
-        name: styleLabel(style),
-        params: starterParams(inst.store, style),
-        style,
-      }),
-    );
+    const starters = STYLES.filter((style) => !tag && someContain([styleLabel(style)], text)).map((style): Row => ({
+      key: `s:${style.id}`,
+      name: styleLabel(style),
+      params: starterParams(inst.store, style),
+      style,
+    }));
     // This also ends an edit in a row, which must happen before its field is removed.
     if (this.element.contains(inst.active())) this.#host.focusSearch();
     this.removeMenus();

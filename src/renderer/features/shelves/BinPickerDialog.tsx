@@ -22,6 +22,7 @@ import {
   type BinPickerTarget,
   useBinPicker,
 } from "#ui/features/shelves/useBinPicker.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { garmentStateLabel } from "#ui/strings/statuses.ts";
 
@@ -235,7 +236,9 @@ function Tiles({ model, bins }: ModelProps & { readonly bins: readonly BinCell[]
           )}
         >
           <Latin className="font-mono font-title">{bin.label}</Latin>
-          <Latin className="text-xs text-muted-foreground">{`${bin.occupancy} / ${bin.capacity}`}</Latin>
+          <span className="text-xs text-muted-foreground">
+            {fill(t.countOf, { n: bin.occupancy, total: bin.capacity })}
+          </span>
           {bin.shelf.id === active?.suggestion?.cell.shelf.id && (
             <Badge className="absolute -top-3.5 h-4.5 px-1.5 leading-none">{t.shelvesSuggested}</Badge>
           )}

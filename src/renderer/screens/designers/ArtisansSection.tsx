@@ -4,6 +4,7 @@ import { memo, useState } from "react";
 import { Link } from "react-router";
 import { rosterRoleFor, type WorkPath } from "#shared/business/workshop/roster.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
+import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
@@ -34,8 +35,8 @@ export function ArtisansSection({ model }: { readonly model: StationModel }) {
   const [typed, setTyped] = useState("");
   const total = board?.artisans.length ?? 0;
   const isSearchable = total > ARTISAN_SEARCH_THRESHOLD;
-  const wanted = isSearchable ? typed.trim().toLocaleLowerCase() : "";
-  const shown = board?.artisans.filter(({ user }) => user.name.toLocaleLowerCase().includes(wanted));
+  const wanted = isSearchable ? foldLettersForMatching(typed) : "";
+  const shown = board?.artisans.filter(({ user }) => someContain([user.name], wanted));
 
   // A long period takes seconds to read. Meanwhile the previous period's earnings must not show under the new dates.
   const isOfPeriod = board?.range.from === period?.from && board?.range.to === period?.to;

@@ -2,11 +2,11 @@ import CloudOff from "lucide-react/icons/cloud-off";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { Alert } from "#ui/components/Alert.tsx";
-import { Latin } from "#ui/components/Latin.tsx";
 import { Progress } from "#ui/components/Progress.tsx";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
 import { usePairAgainReason } from "#ui/features/pairing/usePairAgainReason.ts";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** Shown instead of the sign-in form until the staff accounts have been replicated. */
@@ -30,10 +30,7 @@ export function FirstReplication() {
         <>
           <Progress value={ready.size} max={Math.max(total, 1)} aria-hidden />
           <p className="text-muted-foreground">
-            <Latin>
-              {formatNumber(ready.size)} / {formatNumber(total)}
-            </Latin>{" "}
-            {t.syncCollectionsReady}
+            {fill(t.countOf, { n: formatNumber(ready.size), total: formatNumber(total) })} {t.syncCollectionsReady}
           </p>
         </>
       ) : (

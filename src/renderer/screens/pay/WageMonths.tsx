@@ -9,8 +9,8 @@ import { isSameMonth } from "#shared/utils/calendar-month.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { fill } from "#ui/strings/fill.ts";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 import { formatCalendarMonth } from "#ui/utils/day-text.ts";
 
@@ -137,7 +137,7 @@ function PartMonth({ month: { daysCovered, daysInMonth } }: { readonly month: Ac
   return (
     <span className="text-xs font-text text-muted-foreground">
       {` · ${t.staffPartMonth} `}
-      <Latin>{`${daysCovered}/${daysInMonth}`}</Latin> {t.staffDays}
+      {fill(t.countOf, { n: daysCovered, total: daysInMonth })} {t.staffDays}
     </span>
   );
 }

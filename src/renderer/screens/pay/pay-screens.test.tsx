@@ -226,6 +226,17 @@ test("the pay dialog blocks an amount above the balance, and stays open when ano
   expect(button(`${WORDS.payoutVoid} `)).toBeUndefined();
 });
 
+test("a person is found whatever keyboard wrote the name", async () => {
+  const office = await openPayOffice();
+  const salaried = { role: "cashier", salaryAmount: toman(9_000_000), salaryStartDate: "2025-01-01" } as const;
+  await office.hire("علي كاظمي", salaried);
+  await office.hire("Nima", salaried);
+  show(<PayoutsScreen />, office);
+  await vi.waitFor(() => expect(text()).toContain("Nima"));
+  typeInto(await vi.waitUntil(() => document.querySelector<HTMLInputElement>("[type=search]")), "علی کاظمی");
+  expect(all(BALANCES).map(({ textContent }) => textContent.includes("كاظمي"))).toEqual([true]);
+});
+
 test("only a user who may open an artisan's record is given links to it", async () => {
   const office = await openPayOffice();
   await office.work(500);

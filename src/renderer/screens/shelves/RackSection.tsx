@@ -8,6 +8,7 @@ import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { moveThroughGrid } from "#ui/components/grid-keys.ts";
 import { Latin } from "#ui/components/Latin.tsx";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface BinChoice {
@@ -190,7 +191,7 @@ function CellBox({
         className="absolute -inset-px rounded-control"
       />
       <Latin className="font-mono text-sm font-title">{cell.label}</Latin>
-      <Latin>{`${cell.occupancy} / ${cell.capacity}`}</Latin>
+      <span>{fill(t.countOf, { n: cell.occupancy, total: cell.capacity })}</span>
       {/* No width of its own, or it would widen the whole column. */}
       {cell.state === "retired" && <span className="w-0 min-w-full">{t.shelvesRackLegendRetired}</span>}
     </div>

@@ -15,6 +15,7 @@ import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
 import { SyncScreen } from "#ui/screens/sync/SyncScreen.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
 let database: TillDatabase;
@@ -82,7 +83,9 @@ test("a full sync is finished when everything was read, not when the reading beg
   const { container, change, remove } = renderScreen(<SyncScreen />, { database, status: status(["orders"]) });
   await press(WORDS.syncFullResync);
   await press(WORDS.syncFullResyncConfirm);
-  await vi.waitFor(() => expect(container.textContent).toContain(`1 / ${COLLECTION_NAMES.length}`));
+  await vi.waitFor(() =>
+    expect(container.textContent).toContain(fill(WORDS.countOf, { n: 1, total: COLLECTION_NAMES.length })),
+  );
   expect(container.textContent).not.toContain(WORDS.syncFullResyncDone);
 
   change({ status: status(COLLECTION_NAMES) });

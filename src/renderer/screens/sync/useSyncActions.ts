@@ -10,6 +10,7 @@ import { resyncAll } from "#ui/db/replication/replication.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { pairingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
 import { errorText, renderError, renderErrorCode } from "#ui/strings/errors.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
@@ -130,8 +131,7 @@ function readingNotice({ connection, ready, total }: ReplicationStatus, t: Strin
   if (connection.state === "offline") return { tone: "warning", text: t.syncPreparingOffline };
   return {
     tone: "info",
-    text: t.syncFullResyncRunning,
-    figure: `${formatNumber(ready.size)} / ${formatNumber(total)}`,
+    text: `${t.syncFullResyncRunning} ${fill(t.countOf, { n: formatNumber(ready.size), total: formatNumber(total) })}`,
   };
 }
 

@@ -17,6 +17,7 @@ import { SheetExportBar } from "#ui/features/tappe/sheet/SheetExportBar.tsx";
 import { ZoomStage } from "#ui/features/tappe/sheet/ZoomStage.tsx";
 import { usePatternLang } from "#ui/features/tappe/tappe-reads.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** Sharp in the side panel at twice the usual pixel density. */
@@ -118,7 +119,7 @@ function Legend({ resolution: { filledCount, itemCount, missingCodes, emptyLibra
   return (
     <div className="text-xs wrap-anywhere text-muted-foreground">
       <p>
-        <Latin>{`${filledCount} / ${itemCount}`}</Latin> {t.tappeLanesFilled}
+        {fill(t.countOf, { n: filledCount, total: itemCount })} {t.tappeLanesFilled}
       </p>
       {missingCodes.length > 0 && (
         <p className="text-warning">

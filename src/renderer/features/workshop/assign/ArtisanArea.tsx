@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import type { RosterEntry } from "#shared/business/workshop/roster.ts";
-import { foldLettersForMatching } from "#shared/utils/text-folding.ts";
+import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { Caption } from "#ui/components/Caption.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { ArtisanChoice } from "#ui/features/workshop/assign/ArtisanChoice.tsx";
@@ -108,7 +108,7 @@ function Searchable({
   const [text, setText] = useState("");
   const hasBox = artisans.length > ARTISAN_FILTER_THRESHOLD;
   const term = hasBox ? foldLettersForMatching(text) : "";
-  const matching = artisans.filter(({ user }) => foldLettersForMatching(user.name).includes(term));
+  const matching = artisans.filter(({ user }) => someContain([user.name], term));
   return (
     <>
       {hasBox && <FilterSearch className="w-full" placeholder={t.designFindArtisan} value={text} onChange={setText} />}

@@ -11,6 +11,7 @@ import { useStream } from "#ui/hooks/streams.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
 import { Amount, Block, EmptyState, Problem } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface WageSectionProps {
@@ -91,9 +92,7 @@ function WageMonthRow({ accrued }: { readonly accrued: AccruedMonth }) {
           <AdjustmentLine key={adjustment.id} adjustment={adjustment} />
         ))}
       </TableCell>
-      <TableCell className="max-sm:hidden">
-        <Latin>{`${daysCovered} / ${daysInMonth}`}</Latin>
-      </TableCell>
+      <TableCell className="max-sm:hidden">{fill(t.countOf, { n: daysCovered, total: daysInMonth })}</TableCell>
       <TableCell className="text-right max-lg:hidden [&_[dir]]:font-text">
         <MoneyText money={amount} />
       </TableCell>

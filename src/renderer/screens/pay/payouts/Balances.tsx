@@ -4,6 +4,7 @@ import { useState } from "react";
 import { isOwed, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import type { PaidElsewhereRow } from "#shared/business/pay/payout-roster.ts";
 import { isSalariedStaffRole, type UserRole } from "#shared/constants/roles.ts";
+import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
@@ -24,9 +25,8 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
   const [term, setTerm] = useState("");
   const [owedOnly, setOwedOnly] = useState(false);
 
-  const needle = term.trim().toLocaleLowerCase();
-  const matches = ({ user }: PaidElsewhereRow) =>
-    inKind(user.role, kind) && user.name.toLocaleLowerCase().includes(needle);
+  const needle = foldLettersForMatching(term);
+  const matches = ({ user }: PaidElsewhereRow) => inKind(user.role, kind) && someContain([user.name], needle);
   const balances = ledger?.balances.filter((balance) => matches(balance) && (!owedOnly || isOwed(balance))) ?? [];
   const paidElsewhere = owedOnly ? [] : (ledger?.paidElsewhere.filter(matches) ?? []);
   const count = balances.length + paidElsewhere.length;
