@@ -230,7 +230,9 @@ export async function setGarmentCloth(
   const order = await orderOf(database, garment.orderId);
   refuseIfCancelled(order);
   const salesToReverse = await goodsSalesToReverse(database, order, [garment]);
-  const clothLine = choice ? await checkCloth(database, choice, order, context, salesToReverse) : undefined;
+  const clothLine = choice
+    ? await checkCloth(database, choice, order, context, { stored: garment.cloth, salesToReverse })
+    : undefined;
   if (clothLine && lineStopsOrder(clothLine)) return { kind: "cloth_blocked", issues: clothLine.issues };
 
   const { cloth: nextCloth, saleCancelMovementId } = clothLine ?? {};
@@ -324,15 +326,16 @@ async function checkCloth(
   choice: ClothChoice,
   { businessLine }: Order,
   context: Acting,
-  salesToReverse: readonly SaleToReverse[] = [],
+  before: { readonly stored?: OrderCloth | undefined; readonly salesToReverse?: readonly SaleToReverse[] } = {},
 ): Promise<StockLine> {
+  const { stored, salesToReverse = [] } = before;
   const [brand, sources] = await Promise.all([
     database.brands.get(context.brandId),
     readStockSources(database, context),
   ]);
   const comingBack = salesToReverse.filter((sale) => choice.kind === "stock" && sale.variantId === choice.variantId);
   const puttingBack = sumStockQuantities(comingBack.map(({ quantity }) => quantity));
-  return checkStock(amendedCloth("", choice, puttingBack), clothGate(brand, businessLine), sources);
+  return checkStock(amendedCloth("", choice, stored, puttingBack), clothGate(brand, businessLine), sources);
 }
 
 const designSubject = (

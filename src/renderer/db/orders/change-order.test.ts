@@ -171,6 +171,22 @@ describe("amending a garment", () => {
     expect([await onHand(), await total(), (await garment(first)).cloth]).toEqual([10, 1000, undefined]);
   });
 
+  test("cloth keeps its agreed price and stays sold; only what is added costs today's price and needs stock", async () => {
+    const { database, context, first, garment, total } = await openOrder(silk(2));
+    await database.product_variants.modify("silk", (one) => ({ ...one, price: money(300, "IRT") }));
+    const cloth = async (...choice: Parameters<typeof silk>) => {
+      const { kind } = await setGarmentCloth(database, first, silk(...choice), context);
+      return [kind, await total()];
+    };
+    expect(await cloth(2, 50)).toEqual(["saved", 1350]);
+    expect(await cloth(4)).toEqual(["saved", 2000]);
+    await database.products.modify("silk", (one) => ({ ...one, status: "archived" }));
+    expect(await cloth(4.5)).toEqual(["cloth_blocked", 2000]);
+    const sale = await database.stock_movements.get((await garment(first)).cloth?.saleMovementId ?? "");
+    await database.stock_movements.insert({ ...sale!, id: "sold elsewhere", quantity: 20 });
+    expect(await cloth(1, 50)).toEqual(["saved", 1200]);
+  });
+
   test("an added garment never gets the number of a cancelled one, and nothing can be added to a cancelled order", async () => {
     const { database, context, second, view } = await openOrder(undefined, undefined);
     await cancelGarment(database, second, "Not wanted", context);

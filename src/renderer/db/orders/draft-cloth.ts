@@ -1,5 +1,6 @@
 import { lineOverrideOf } from "#shared/business/stock/draft-stock.ts";
 import type { StockItem } from "#shared/business/stock/stock-line.ts";
+import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { DraftCloth, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { appError } from "#shared/errors.ts";
 import { newMovementIds, updateGarment } from "#ui/db/orders/draft-garments.ts";
@@ -52,9 +53,11 @@ export function clothFromChoice(choice: ClothChoice, held: DraftCloth | undefine
 export const amendedCloth = (
   orderDetailId: string,
   choice: ClothChoice,
+  stored: OrderCloth | undefined,
   puttingBack: number | undefined,
 ): StockItem => ({
   orderDetailId,
+  stored,
   drawn: clothFromChoice(choice, undefined),
   override: choice.kind === "stock" ? lineOverrideOf(choice.override) : undefined,
   puttingBack,

@@ -143,7 +143,7 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
           title={title}
           variantLabel={source ? variantLabelFor(source.product, source.variant) : view?.variantLabel}
           sku={source?.variant.sku ?? view?.sku}
-          price={source && catalogue ? priceOf(catalogue, source.variant).price : view?.unitPrice}
+          price={view?.unitPrice ?? (source && catalogue && priceOf(catalogue, source.variant).price)}
         />
         <Button
           variant="outline"

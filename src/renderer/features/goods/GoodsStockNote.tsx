@@ -1,10 +1,14 @@
 import { Fragment } from "react";
 import type { GoodsStockNote, GoodsStockNoteLine } from "#shared/business/stock/stock-note.ts";
+import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import { Card, CardContent, CardHeader, CardTitle } from "#ui/components/Card.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { unitText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
+import { formatQuantity } from "#ui/utils/amounts.ts";
 
 /** Shows how an order's goods changed the stock, line by line. Renders nothing for an order without goods. */
 export function GoodsStockCard({ note }: { readonly note: GoodsStockNote | null | undefined }) {
@@ -37,24 +41,38 @@ export function GoodsStockInline({ orderId }: { readonly orderId: string }) {
   const t = useStrings();
   const note = useGoodsStockNote(orderId);
   if (!note) return null;
-  const count = (wanted: GoodsStockNoteLine["state"]) => note.lines.filter(({ state }) => state === wanted).length;
-  const counts = [
-    [t.goodsStockLineSold, count("sold")],
-    [t.goodsStockLineApproved, note.lines.filter(({ approvedByName }) => approvedByName).length],
-    [t.goodsStockLinePutBack, count("put_back")],
-    [t.goodsStockLineUntracked, count("untracked")],
-    [t.goodsStockLineNone, count("none")],
+  const inState = (wanted: GoodsStockNoteLine["state"]) => note.lines.filter(({ state }) => state === wanted);
+  const moved = [
+    [t.goodsStockLineSold, inState("sold")],
+    [t.goodsStockLineApproved, note.lines.filter(({ approvedByName }) => approvedByName)],
+    [t.goodsStockLinePutBack, inState("put_back")],
+    [t.goodsStockLineUntracked, inState("untracked")],
+    [t.goodsStockLineNone, inState("none")],
   ] as const;
   return (
     <span data-slot="goods-stock" className="block mt-1.5 border-t pt-1.5 text-xs">
       <strong className="font-title">{t.goodsStockTitle}</strong>
-      {counts.map(([text, n]) => n > 0 && <Fragment key={text}> · {fill(text, { n: String(n) })}</Fragment>)}
+      {moved.map(
+        ([text, lines]) =>
+          lines.length > 0 && <Fragment key={text}> · {fill(text, { n: totalOf(lines, t) })}</Fragment>,
+      )}
       {hasMoved(note) && (
         <span className="text-muted-foreground"> · {note.unsent ? t.goodsStockPendingTill : t.goodsStockSent}</span>
       )}
       {note.belowZero && <span className="text-warning"> · {t.goodsStockBelowZero}</span>}
     </span>
   );
+}
+
+/** Pieces and each unit of length by themselves, as in "4 + 2.5 m". */
+function totalOf(lines: readonly GoodsStockNoteLine[], t: Strings): string {
+  const units = [...new Set(lines.map(({ unit }) => unit))];
+  return units
+    .map((unit) => {
+      const quantities = lines.filter((line) => line.unit === unit).map(({ quantity }) => quantity);
+      return `${formatQuantity(sumStockQuantities(quantities))} ${unitText(unit, t)}`.trim();
+    })
+    .join(" + ");
 }
 
 function NoteLine({ line }: { readonly line: GoodsStockNoteLine }) {

@@ -16,6 +16,7 @@ import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { garmentFound, useDetailsReady } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import {
@@ -64,14 +65,8 @@ export const ShelfBadge = ({ label }: { readonly label: string | undefined }) =>
     </Badge>
   );
 
-/** The price of one piece, or what a goods line is worth after its returns. */
-export function GarmentValue({
-  garment,
-  withQuantity,
-}: {
-  readonly garment: OrderDetail;
-  readonly withQuantity?: true;
-}) {
+/** The price of one piece and how many there are, or what a goods line is worth after its returns. */
+export function GarmentValue({ garment }: { readonly garment: OrderDetail }) {
   const t = useStrings();
   const now = goodsLineValueNow(garment);
   if (now?.allReturned)
@@ -79,13 +74,31 @@ export function GarmentValue({
   return (
     <span className={cn("whitespace-nowrap", garment.status === "cancelled" && "text-muted-foreground line-through")}>
       <MoneyText money={now?.value ?? garment.unitAmount} />
-      {withQuantity && !now && garment.quantity > 1 && (
+      {!now && garment.quantity > 1 && (
         <>
           {" × "}
           <Latin>{garment.quantity}</Latin>
         </>
       )}
     </span>
+  );
+}
+
+/** A garment's stock cloth, which the customer pays beside the garment's price. */
+export function GarmentCloth({ garment: { cloth, status } }: { readonly garment: OrderDetail }) {
+  const t = useStrings();
+  if (cloth?.kind !== "stock") return null;
+  const { label, amount, discount } = storedClothRailEntry(cloth, t);
+  return (
+    <p className="flex w-full items-baseline justify-between gap-near text-muted-foreground">
+      <span className="wrap-anywhere">
+        {label}
+        {discount && <> · {discount}</>}
+      </span>
+      <span className={cn("whitespace-nowrap", status === "cancelled" ? "line-through" : "text-foreground")}>
+        {amount}
+      </span>
+    </p>
   );
 }
 

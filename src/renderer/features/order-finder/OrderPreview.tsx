@@ -22,6 +22,7 @@ import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { type CancelOffer, garmentOffers, orderOffers } from "#ui/features/order-actions/offers.ts";
 import {
   GarmentsAwaited,
+  GarmentCloth,
   GarmentStateBadge,
   GarmentValue,
   MoneyFigure,
@@ -250,6 +251,7 @@ function PreviewGarmentRow({
       <GarmentValue garment={garment} />
       {onHandOver && <HandOverButton variant="outline" size="sm" onClick={onHandOver} />}
       <CancelButton offer={cancelOffer} label={t.orderCancelGarment} onClick={onCancel} />
+      <GarmentCloth garment={garment} />
     </div>
   );
 }

@@ -70,8 +70,10 @@ test("an order stays open, and up to date, while fifty newer ones push it off th
   for (let n = 200; n < 250; n++) {
     await database.orders.insert(sample("orders", { ...newer, id: `o${n}`, orderNumber: n, createdAt: minute(n) }));
   }
-  await database.order_details.modify("o46-1", (row) => ({ ...row, unitAmount: rupees(777) }));
+  const cloth = { kind: "stock", title: "Wool", unit: "m", quantity: 2, unitPrice: rupees(120) } as const;
+  await database.order_details.modify("o46-1", (row) => ({ ...row, unitAmount: rupees(777), cloth }));
   await vi.waitFor(() => expect(document.body.textContent).toContain("777"));
+  expect(document.body.textContent).toContain("240");
   expect(previewed()).toBe("T1-0046");
 });
 

@@ -54,7 +54,7 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
   );
 }
 
-function Notices({ messages: { notice, done, copyDropped = [] } }: Pick<AmendModel, "messages">) {
+function Notices({ messages: { notice, done, notCopied = [] } }: Pick<AmendModel, "messages">) {
   const t = useStrings();
   const text = notice ?? done;
   return (
@@ -64,13 +64,13 @@ function Notices({ messages: { notice, done, copyDropped = [] } }: Pick<AmendMod
           {text}
         </Alert>
       )}
-      {copyDropped.length > 0 && (
+      {notCopied.length > 0 && (
         <Alert role="presentation" variant="warning">
           {t.orderCopyDropped}
           <ul className="list-disc ps-5">
-            {copyDropped.map(({ optionId, groupLabel, fieldLabel, optionLabel }) => (
-              <li key={optionId}>
-                <bdi>{[groupLabel, fieldLabel, optionLabel].filter(Boolean).join(" · ")}</bdi>
+            {notCopied.map((label) => (
+              <li key={label}>
+                <bdi>{label}</bdi>
               </li>
             ))}
           </ul>

@@ -39,13 +39,19 @@ async function openShirt() {
   return { database, lineId, card, lengthBox };
 }
 
-test("cloth keeps the price it was sold at until it is changed", async () => {
+test("cloth keeps the price it was sold at, and only what is added costs today's", async () => {
   const { card, lengthBox } = await openShirt();
   expect(card.textContent).toContain("400");
   typeInto(lengthBox, "3");
-  await vi.waitFor(() => expect(card.textContent).toContain("900"));
+  await vi.waitFor(() => expect(card.textContent).toContain("699"));
   typeInto(lengthBox, "2");
   await vi.waitFor(() => expect(card.textContent).toContain("400"));
+});
+
+test("a duplicate says that it was made without the cloth", async () => {
+  await openShirt();
+  await pressButton(t.orderDuplicateGarment);
+  await vi.waitFor(() => expect(document.body.textContent).toContain(`${t.orderCopyDropped}silk`));
 });
 
 test("an option that is added while another garment is opened does not get onto that garment", async () => {

@@ -74,5 +74,5 @@ export function withCloth(open: OpenGarment, choice: ClothChoice | undefined): O
 /** The garment gives back what it holds of the same cloth. */
 export function clothItemOf(orderDetailId: string, choice: ClothChoice, stored: OrderCloth | undefined): StockItem {
   const isSameVariant = choice.kind === "stock" && stored?.variantId === choice.variantId;
-  return amendedCloth(orderDetailId, choice, isSameVariant ? stored.quantity : undefined);
+  return amendedCloth(orderDetailId, choice, stored, isSameVariant ? stored.quantity : undefined);
 }

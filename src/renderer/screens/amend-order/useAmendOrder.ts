@@ -3,7 +3,7 @@ import { log } from "#bridge/page/client.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
-import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
+import { blocksAmendment, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
 import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { ClothPending } from "#shared/business/stock/draft-stock.ts";
 import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
@@ -51,8 +51,8 @@ interface Messages {
   readonly notice?: string | undefined;
   /** Hidden while a notice shows. */
   readonly done?: string | undefined;
-  /** The priced options that a duplicate lost. */
-  readonly copyDropped?: readonly DroppedOption[] | undefined;
+  /** What a duplicate left out: lost priced options, measurements in another unit, and the cloth. */
+  readonly notCopied?: readonly string[] | undefined;
   readonly clothRefusals?: readonly StockIssue[] | undefined;
 }
 
@@ -143,8 +143,14 @@ export function useAmendOrder(sources: AmendSources) {
       refuseUnsaved();
       return;
     }
-    const copy = open?.opened && copyOfCommittedGarment(open.opened, pricing);
-    if (copy) show(openAddition(copy), { copyDropped: copy.dropped });
+    if (!open?.opened) return;
+    const { cloth: stored } = open.opened;
+    const copy = copyOfCommittedGarment(open.opened, pricing);
+    const answers = [...copy.dropped, ...(copy.profileNotices ?? [])].map((one) =>
+      [one.groupLabel, one.fieldLabel, "optionLabel" in one && one.optionLabel].filter(Boolean).join(" · "),
+    );
+    const clothName = stored && (stored.title || t.clothModeOwn);
+    show(openAddition(copy), { notCopied: [...answers, ...(clothName ? [clothName] : [])] });
   }
 
   function discard() {
@@ -210,7 +216,7 @@ export function useAmendOrder(sources: AmendSources) {
     if (!open || !selected || isRunning.current || !isReadyToSave(open, selected)) return;
     isRunning.current = true;
     setSaving(true);
-    setMessages(({ copyDropped }) => ({ copyDropped }));
+    setMessages(({ notCopied }) => ({ notCopied }));
     const captureDesign = tillDesignCapturer(database, order.brandId, chain);
     try {
       const outcome = await saveGarment(database, {

@@ -15,7 +15,13 @@ import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
 import { NumberTakenBadge } from "#ui/features/order-actions/NumberTakenBadge.tsx";
 import type { CancelOffer } from "#ui/features/order-actions/offers.ts";
-import { GarmentStateBadge, GarmentValue, ShelfBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import {
+  GarmentCloth,
+  GarmentStateBadge,
+  GarmentValue,
+  ShelfBadge,
+  OrderNumber,
+} from "#ui/features/order-actions/order-pieces.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { garmentAnchorId } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { GoodsLineReturns } from "#ui/screens/orders/GoodsLineReturns.tsx";
@@ -85,7 +91,7 @@ export function GarmentRow(props: GarmentRowProps) {
           )}
           <ShelfBadge label={props.shelfLabel} />
           <span className="ms-auto">
-            <GarmentValue garment={garment} withQuantity />
+            <GarmentValue garment={garment} />
           </span>
         </div>
         <div className="flex flex-wrap items-center justify-end gap-near empty:hidden">
@@ -163,6 +169,7 @@ function Description({ garment, brand }: Pick<GarmentRowProps, "garment" | "bran
         </p>
       )}
       {goodsLine && <GoodsLineIdentity goodsLine={goodsLine} />}
+      <GarmentCloth garment={garment} />
       <GoodsLineReturns garment={garment} brand={brand} />
       {appliedAttributes.map(({ groupId, groupLabel, fields }) => (
         <p key={groupId} className="wrap-anywhere">

@@ -172,6 +172,15 @@ test.each([
   await vi.waitFor(() => expect(shown().slice(0, rows.length)).toEqual(rows));
 });
 
+test("a garment's row shows its stock cloth, so that the rows add up to the total", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  const cloth = { kind: "stock", title: "Wool", unit: "m", quantity: 2, unitPrice: rupees(120) } as const;
+  await database.order_details.modify("garment", (one) => ({ ...one, cloth: { ...cloth, discount: rupees(15) } }));
+  await vi.waitFor(() => expect(pageText()).toContain("1,225"));
+  const row = document.querySelector("li[id]")?.textContent;
+  for (const text of ["1,000", "Wool", "225", "15"]) expect(row).toContain(text);
+});
+
 test("the receipt, a garment's work ticket and the piece tags are printed, and none while printing is halted", async () => {
   const jobs: PrintJob[] = [];
   const database = await show(<OrderSummaryScreen orderId="order" />, shop, {

@@ -10,7 +10,7 @@ export const amendOrder = dictionary({
     orderDiscardChanges: "Discard changes",
     orderGarmentSaved: "The garment is saved.",
     orderUnsavedGarment: "This garment has changes that are not saved. Save or discard them first.",
-    orderCopyDropped: "The copy lacks these options, which can no longer be priced:",
+    orderCopyDropped: "These were not copied. Add them if they are wanted:",
     orderWouldDropLines: "Not saved: the change would lose priced options that the customer was sold.",
     orderWouldDropOnRetier:
       "Not saved: some options that the customer was sold have no price at this tier. Keep the tier, or remove them first.",
@@ -29,7 +29,7 @@ export const amendOrder = dictionary({
     orderDiscardChanges: "کنار گذاشتن تغییرات",
     orderGarmentSaved: "لباس ذخیره شد.",
     orderUnsavedGarment: "این لباس تغییرات ذخیره‌نشده دارد. نخست آن‌ها را ذخیره کنید یا کنار بگذارید.",
-    orderCopyDropped: "این گزینه‌ها دیگر قیمت ندارند و در رونوشت نیامده‌اند:",
+    orderCopyDropped: "این‌ها در رونوشت نیامده‌اند. اگر لازم است، خودتان اضافه کنید:",
     orderWouldDropLines: "ذخیره نشد: با این تغییر، گزینه‌های قیمت‌داری که به مشتری فروخته شده از دست می‌رود.",
     orderWouldDropOnRetier:
       "ذخیره نشد: برخی گزینه‌های فروخته‌شده با این سرعت کار قیمت ندارند. سرعت کار را عوض نکنید یا نخست آن‌ها را بردارید.",
@@ -47,7 +47,7 @@ export const amendOrder = dictionary({
     orderDiscardChanges: "تبدیلیاں رد کریں",
     orderGarmentSaved: "لباس محفوظ ہو گیا۔",
     orderUnsavedGarment: "اس لباس کی تبدیلیاں محفوظ نہیں ہوئیں۔ پہلے انہیں محفوظ یا رد کریں۔",
-    orderCopyDropped: "ان آپشنز کی اب قیمت نہیں، اس لیے یہ نقل میں شامل نہیں:",
+    orderCopyDropped: "یہ نقل میں شامل نہیں ہوئے۔ ضرورت ہو تو خود شامل کریں:",
     orderWouldDropLines: "محفوظ نہیں ہوا: اس تبدیلی سے گاہک کو بیچے گئے قیمت والے آپشنز نکل جاتے۔",
     orderWouldDropOnRetier:
       "محفوظ نہیں ہوا: گاہک کو بیچے گئے کچھ آپشنز کی اس رفتار پر قیمت نہیں۔ کام کی رفتار نہ بدلیں یا پہلے انہیں ہٹائیں۔",

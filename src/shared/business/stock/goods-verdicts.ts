@@ -8,8 +8,14 @@ import type { ProductVariant } from "#shared/collections/product-variant/product
 import type { Product } from "#shared/collections/product/product.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
-import { isValidAmount, type Money } from "#shared/utils/money.ts";
-import { quantityFitsPrecision, subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
+import { isValidAmount, type Money, money } from "#shared/utils/money.ts";
+import {
+  quantityFitsPrecision,
+  subtractStockQuantities,
+  sumStockQuantities,
+  toThousandths,
+} from "#shared/utils/quantities.ts";
+import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
 /** Why goods or cloth cannot be sold. */
 export type StockIssueCode =
@@ -67,7 +73,11 @@ export interface Sale extends SaleSource {
   readonly saleMovementId: string;
   /** Cloth can have one of its own. */
   readonly discount?: Money | undefined;
+  /** What the garment already has of this cloth. It stays sold at its price, whatever has changed since. */
+  readonly held?: HeldCloth | undefined;
 }
+
+export type HeldCloth = Pick<GoodsLine, "quantity" | "unitPrice" | "compareAtPrice">;
 
 const refusal = (...codes: StockIssueCode[]): Refusal => ({ ok: false, issues: codes.map((code) => ({ code })) });
 
@@ -90,10 +100,25 @@ export function composeGoodsLine(sale: Sale): GoodsVerdict {
 export const isShopifyLinked = ({ product, variant }: SaleSource): boolean =>
   Boolean(variant.externalRefs?.shopifyGid) || Boolean(product.externalRefs?.shopifyGid);
 
-function amountOf({ product, variant, branchPrice, quantity, currencyCode }: Sale): Money | Refusal {
-  if (product.status !== "active" || !variant.active) return refusal("not_on_sale");
+/** Whether the sale takes nothing from stock that the garment does not have already. */
+export const isHeld = ({ held, quantity }: Sale): boolean => held !== undefined && quantity <= held.quantity;
 
-  const { price } = resolveVariantPrice(variant, branchPrice ?? undefined);
+/** Only cloth that is added to what the garment has costs today's price. The line then has their average. */
+function priceOf({ variant, branchPrice, quantity, held }: Sale): ReturnType<typeof resolveVariantPrice> {
+  const today = resolveVariantPrice(variant, branchPrice ?? undefined);
+  if (!held) return today;
+  const { unitPrice: agreed, compareAtPrice } = held;
+  if (quantity <= held.quantity) return { price: agreed, ...(compareAtPrice && { compareAtPrice }) };
+  const difference = agreed.amount - today.price.amount;
+  const share = multiplyDivide(difference, toThousandths(held.quantity), toThousandths(quantity));
+  return { price: money(today.price.amount + share, agreed.currencyCode) };
+}
+
+function amountOf(sale: Sale): Money | Refusal {
+  const { product, variant, quantity, currencyCode } = sale;
+  if (!isHeld(sale) && (product.status !== "active" || !variant.active)) return refusal("not_on_sale");
+
+  const { price } = priceOf(sale);
   const precision = precisionOf(product.unit, product.quantityPrecision);
   const codes: StockIssueCode[] = [];
   if (!(quantity > 0 && quantity <= MAX_STOCK_QUANTITY && quantityFitsPrecision(quantity, precision))) {
@@ -115,7 +140,9 @@ function drawFromStock(sale: Sale): { goodsLine: GoodsLine; notes: StockWarning[
 
   if (!variant.tracked || after >= 0) return { goodsLine, notes: [] };
   if (product.sellWhenOutOfStock) return { goodsLine, notes: [{ code: "out_of_stock_warning", after }] };
-  if (!override || override.quantity < onTicket) return undefined;
+  if (!override || override.quantity < onTicket) {
+    return isHeld(sale) ? { goodsLine, notes: [{ code: "out_of_stock_warning", after }] } : undefined;
+  }
   const approval = {
     overrideApprovedById: override.approvedById,
     overrideApprovedByName: override.approvedByName,
@@ -126,8 +153,9 @@ function drawFromStock(sale: Sale): { goodsLine: GoodsLine; notes: StockWarning[
 }
 
 /** What the order stores of the sale, whether it may go ahead or not. */
-export function snapshotOf({ product, variant, branchPrice, quantity, saleMovementId }: Sale): GoodsLine {
-  const { price, compareAtPrice } = resolveVariantPrice(variant, branchPrice ?? undefined);
+export function snapshotOf(sale: Sale): GoodsLine {
+  const { product, variant, quantity, saleMovementId } = sale;
+  const { price, compareAtPrice } = priceOf(sale);
   const variantLabel = variantLabelFor(product, variant);
   return {
     variantId: variant.id,

@@ -2,6 +2,8 @@ import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import {
   composeGoodsLine,
   type GoodsVerdict,
+  type HeldCloth,
+  isHeld,
   isShopifyLinked,
   type SaleSource,
   snapshotOf,
@@ -87,7 +89,9 @@ export interface StockItem {
   /** The quantity of the same variant on the order's other lines. */
   readonly alreadyOnTicket?: number;
   readonly override?: StockOverride | undefined;
-  /** In an amendment: how much of this variant the garment already holds, and gives back. */
+  /** In an amendment: the garment's present cloth. */
+  readonly stored?: OrderCloth | undefined;
+  /** In an amendment: how much of this variant goes back to the stock first. */
   readonly puttingBack?: number | undefined;
 }
 
@@ -99,7 +103,7 @@ export const lineStopsOrder = (line: Pick<StockLine, "state">): boolean =>
 
 /** `gate` is why the order may carry no such line at all. */
 export function checkStock(item: StockItem, gate: StockIssueCode | undefined, sources: StockSources): StockLine {
-  const { orderDetailId, drawn, alreadyOnTicket = 0, override, puttingBack = 0 } = item;
+  const { orderDetailId, drawn, alreadyOnTicket = 0, override, stored, puttingBack = 0 } = item;
   const { kind, variantId, quantity, saleMovementId, saleCancelMovementId, discountAmount = 0 } = drawn;
   const unknown = { ...UNKNOWN, orderDetailId, kind };
   if (kind === "own") {
@@ -122,7 +126,7 @@ export function checkStock(item: StockItem, gate: StockIssueCode | undefined, so
   const onHand = typeof inStock === "number" ? sumStockQuantities([inStock, puttingBack]) : inStock;
   const discount = discountAmount > 0 ? money(discountAmount, currencyCode) : undefined;
   const draw = { quantity, onHand: onHand ?? null, alreadyOnTicket, override, saleMovementId };
-  const sale = { ...source, ...draw, currencyCode, discount };
+  const sale = { ...source, ...draw, currencyCode, discount, held: heldOf(stored, variantId) };
   const asStored = (goodsLine: GoodsLine) =>
     kind ? { cloth: { kind, ...goodsLine, ...(discount && { discount }) } } : { goodsLine };
 
@@ -141,7 +145,7 @@ export function checkStock(item: StockItem, gate: StockIssueCode | undefined, so
     saleCancelMovementId: variant.tracked ? saleCancelMovementId : undefined,
   };
   if (gate) return refused(line, gate);
-  if (!online && isShopifyLinked(source)) return refused(line, "needs_connection");
+  if (!online && isShopifyLinked(source) && !isHeld(sale)) return refused(line, "needs_connection");
   if (onHand === undefined) return { ...line, state: "checking" };
 
   const verdict = composeGoodsLine(sale);
@@ -152,6 +156,11 @@ export function checkStock(item: StockItem, gate: StockIssueCode | undefined, so
     approval: override,
     state: stateOf(verdict, override),
   };
+}
+
+function heldOf(stored: OrderCloth | undefined, variantId: string): HeldCloth | undefined {
+  const { quantity, unitPrice, compareAtPrice } = stored ?? {};
+  return stored?.variantId === variantId && quantity && unitPrice ? { quantity, unitPrice, compareAtPrice } : undefined;
 }
 
 function stateOf(verdict: GoodsVerdict, approval: StockOverride | undefined): StockLineState {
