@@ -48,10 +48,10 @@ export function BackupView(model: BackupScreenModel) {
         <SetupHint {...model} />
         <StatusCards {...model} />
         <div className="grid grid-cols-1 gap-group xl:grid-cols-2">
-          <PassphraseCard {...model} />
+          {mayManage && <PassphraseCard {...model} />}
           <ScheduleCard {...model} />
           <FolderCard {...model} />
-          <RetentionCard {...model} />
+          {mayManage && <RetentionCard {...model} />}
         </div>
         <BackupsCard {...model} />
         <SnapshotsCard {...model} />

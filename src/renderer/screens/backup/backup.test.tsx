@@ -72,9 +72,10 @@ function type(label: string, text: string): void {
   typeInto(box as HTMLInputElement, text);
 }
 
-test("somebody who does not manage the terminal can back up and verify, but neither restore nor delete", async () => {
+test("somebody who does not manage the terminal can back up and verify, but neither restore nor delete, nor change the passphrase", async () => {
   await show({ "backup:validate": () => ({ ok: false }) }, () => false);
-  for (const name of [t.backupRestore, `${t.backupDelete} a.kvbak`, t.snapshotRestore, t.snapshotDelete]) {
+  const forManagers = [t.backupRestore, `${t.backupDelete} a.kvbak`, t.backupRetentionSave, t.backupRetentionRun];
+  for (const name of [...forManagers, t.snapshotRestore, t.snapshotDelete, t.passphraseChange]) {
     expect(button(name)).toBeUndefined();
   }
   expect(button(t.backupNow)?.disabled).toBe(false);

@@ -12,7 +12,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 import { instantIn } from "#ui/utils/brand-dates.ts";
 
 export interface BackupScreenModel extends Omit<Backup, "restoreSnapshot"> {
-  /** Whether the person may restore and delete. */
+  /** Whether the person may restore, delete, and set the passphrase. */
   readonly mayManage: boolean;
   /** The result of the last action. */
   readonly notice: string | undefined;
