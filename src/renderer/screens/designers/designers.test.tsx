@@ -36,9 +36,9 @@ const mainButtons = () =>
   );
 const finishAll = (count: number) => `${count} ${t.designGarmentsWord} · ${t.designFinishAll}`;
 
-test.each<[Capability | undefined, string[]]>([
+test.each<[Capability | undefined, (string | undefined)[]]>([
   [undefined, [finishAll(2), t.trialCompleteReady, t.shelvesComplete, t.shelvesComplete]],
-  ["work.update_status", [finishAll(3), t.shelvesComplete, t.shelvesComplete, t.shelvesComplete]],
+  ["work.update_status", [undefined, t.designReassign, t.designReassign, t.designReassign]],
   ["work.shelve", [t.trialCompleteReady, t.designReassign, t.designReassign]],
 ])("a row's main button changes for a user who lacks %s", async (lacking, buttons) => {
   await show((capability) => capability !== lacking);

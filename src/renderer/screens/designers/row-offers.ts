@@ -21,8 +21,8 @@ export const awaitsTrialAfter = (
 /** How the artisan's step can be finished here. Digital designers finish theirs in their own application. */
 export function finishKindOf(row: GarmentWithOrder, rights: LaneRights): "cut" | "trial" | "shelve" | undefined {
   const { path, workflow, mayShelve, mayFinish } = rights;
-  if (path === "digital") return undefined;
-  if (path === "cutting") return mayFinish ? "cut" : undefined;
-  if (mayFinish && awaitsTrialAfter(row, workflow)) return "trial";
+  if (path === "digital" || !mayFinish) return undefined;
+  if (path === "cutting") return "cut";
+  if (awaitsTrialAfter(row, workflow)) return "trial";
   return mayShelve ? "shelve" : undefined;
 }

@@ -135,7 +135,7 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
   const shown = new Set(useRowsInSteps(gathered, idOf, ROWS_PER_FRAME));
   const groups = groupByOrder(gathered).filter((group) => group.rows.some((row) => shown.has(row)));
   const hasHeader = (group: OrderGroup<ShelfStationRow>) =>
-    lane === "toShelve" && acts.mayShelve && group.rows.length > 1;
+    lane === "toShelve" && group.rows.filter(acts.mayPutAway).length > 1;
   return (
     <Table className="[&_:is(td,th)]:px-near [&_:is(td,th):first-child]:ps-group">
       <TableHeader>
@@ -163,7 +163,7 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
                     variant="outline"
                     size="sm"
                     aria-label={`${t.shelvesShelveAll} ${formatOrderNumber(group.order)}`}
-                    onClick={() => acts.shelve(group.rows)}
+                    onClick={() => acts.shelve(group.rows.filter(acts.mayPutAway))}
                   >
                     <Package />
                     {t.shelvesShelveAll}
@@ -230,7 +230,7 @@ function RowActions({ row, lane, acts }: RowProps) {
   );
   if (lane === "toShelve") {
     const label = garment.status === "with_designer" ? t.shelvesComplete : t.shelvesShelve;
-    return acts.mayShelve && button(label, "default", () => acts.shelve([row]));
+    return acts.mayPutAway(row) && button(label, "default", () => acts.shelve([row]));
   }
   return (
     <>

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { ShelfLayout } from "#shared/business/workshop/rack.ts";
+import type { Capability } from "#shared/constants/capabilities.ts";
 import { untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BIN, openTestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
@@ -19,7 +20,7 @@ const TWO_BY_TWO: ShelfLayout = {
 const BINS = { A1: [0, 0, true], A2: [0, 1, false], B1: [1, 0, true], C1: [2, 0, true], C2: [2, 1, false] } as const;
 
 /** One garment lies in A1 and one in the retired C2. Ali is sewing a third. */
-async function show(shelfLayout: ShelfLayout | undefined, bins: Partial<typeof BINS> = BINS) {
+async function show(shelfLayout: ShelfLayout | undefined, bins: Partial<typeof BINS> = BINS, lacking?: Capability) {
   const { database, addGarment, spellsOf } = await openTestWorkshop();
   const store = documentFor("stores", { id: storeId, brandId, deletedAt: "" });
   await database.stores.upsert({ ...store, ...(shelfLayout && { shelfLayout }) });
@@ -30,7 +31,8 @@ async function show(shelfLayout: ShelfLayout | undefined, bins: Partial<typeof B
   for (const shelfId of ["A1", "C2"]) await addGarment(shelfId, "womens", { status: "ready_for_delivery", shelfId });
   await addGarment("dress", "womens");
   await assignDesigner(database, "dress", "ali", WORKSHOP_CONTEXT);
-  const context = { database, terminal: { brandId, deviceId: "T1" }, session: sessionOf(user, storeId) };
+  const session = { ...sessionOf(user, storeId), can: (capability: Capability) => capability !== lacking };
+  const context = { database, terminal: { brandId, deviceId: "T1" }, session };
   const { remove } = renderScreen(<ShelvesScreen />, context);
   onTestFinished(() => remove());
   await untilShown(t.shelvesRackBinsActive);
@@ -74,6 +76,12 @@ test("without any bin the screen and the picker say so, and nothing can be confi
   await pressButton(t.shelvesComplete);
   await untilShown(t.shelvesNoBins);
   expect(canConfirm()).toBe(false);
+});
+
+test("a garment that is with its artisan is shelved only by who may finish work", async () => {
+  await show(TWO_BY_TWO, BINS, "work.update_status");
+  await vi.waitUntil(() => document.querySelector("#shelf-lane-to-shelve tbody tr"));
+  expect(buttonNamed(t.shelvesComplete)).toBeUndefined();
 });
 
 test("work without a rate cannot be finished", async () => {

@@ -27,6 +27,7 @@ export function useShelfActions(onFinished: () => void) {
   const [justShelved, setJustShelved] = useState<ShelvingBatch>();
   const [justHandedOver, setJustHandedOver] = useState<Order>();
   const mayShelve = can("work.shelve");
+  const mayFinish = can("work.update_status");
   const mayDeliver = can("work.deliver");
 
   // A stable reference, so that a key press in the search box renders no row again.
@@ -37,6 +38,8 @@ export function useShelfActions(onFinished: () => void) {
     }
     return {
       mayShelve,
+      /** Shelving a garment that is with an artisan also finishes their work. */
+      mayPutAway: ({ garment }: GarmentWithOrder) => mayShelve && (garment.status !== "with_designer" || mayFinish),
       mayDeliver,
       shelve(rows: readonly GarmentWithOrder[]) {
         if (rows[0]) pick({ rows, mode: shelvingActFor(rows[0], workflow) });
@@ -54,7 +57,7 @@ export function useShelfActions(onFinished: () => void) {
         );
       },
     };
-  }, [database, context, workflow, mayShelve, mayDeliver]);
+  }, [database, context, workflow, mayShelve, mayFinish, mayDeliver]);
 
   return {
     rowActions,
