@@ -60,9 +60,12 @@ export const ROUTES = {
     needs: [["order.create"]],
     entry: { label: "navNewOrder", icon: FilePlus, group: "main" },
   }),
-  orders: route("/orders", { entry: { label: "navOrders", icon: ReceiptText, group: "main" } }),
-  orderSummary: route("/orders/:orderId"),
-  amendOrder: route("/orders/:orderId/edit", { needs: [["order.update"]] }),
+  orders: route("/orders", {
+    needs: [["order.view"]],
+    entry: { label: "navOrders", icon: ReceiptText, group: "main" },
+  }),
+  orderSummary: route("/orders/:orderId", { needs: [["order.view"]] }),
+  amendOrder: route("/orders/:orderId/edit", { needs: [["order.view"], ["order.update"]] }),
   customers: route("/customers", {
     needs: [["customer.view"]],
     entry: { label: "navCustomers", icon: Contact, group: "main" },

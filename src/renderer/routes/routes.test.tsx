@@ -110,6 +110,17 @@ test.each<readonly [string, AppRoute, readonly Capability[], string]>([
   expect((await visit(route.path, { may }, page)).container.textContent).toContain(expected);
 });
 
+test("without the right to see orders, their screens and the finder are closed", async () => {
+  const finder = "[aria-keyshortcuts^=F2]";
+  for (const address of ["/orders", "/orders/01ABC", "/orders/01ABC/edit"]) {
+    // oxlint-disable-next-line no-await-in-loop -- one page at a time
+    const { container } = await visit(address, { may: ["order.update", "order.create"] });
+    expect(container.textContent).toContain("order.view");
+    expect(container.querySelector(finder)).toBeNull();
+  }
+  expect((await visit("/", { may: ["order.view"] })).container.querySelector(finder)).not.toBeNull();
+});
+
 test.each([
   ["/orders/new", "/orders/new"],
   ["/orders/01ABC/edit", "/orders"],

@@ -48,6 +48,7 @@ function Garments({ model }: RailProps) {
   const t = useStrings();
   const { brand, order, editor, saving } = model;
   const { draft, work, chain } = order;
+  const { can } = useSession();
   const [repeatOpen, setRepeatOpen] = useState(false);
   const { businessLine } = draft;
   if (editor.goodsMode && work.length === 0) return draft.garments.length === 0 && <GoodsTicketEmpty />;
@@ -65,7 +66,7 @@ function Garments({ model }: RailProps) {
         onPrintGarment={model.printGarment}
         printDisabled={model.printer.halted}
         onAdd={() => void model.addGarment()}
-        onRepeat={businessLine && (() => setRepeatOpen(true))}
+        onRepeat={businessLine && can("order.view") ? () => setRepeatOpen(true) : undefined}
       />
       {repeatOpen && businessLine && (
         <OrderFinder

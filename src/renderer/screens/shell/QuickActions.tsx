@@ -18,13 +18,13 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export function QuickActions() {
   const t = useStrings();
-  const { goToNewOrder, goToShelves, rows } = useQuickActions();
+  const { goToNewOrder, goToShelves, mayFindOrders, rows } = useQuickActions();
   const [isSheetOpen, setSheetOpen] = useState(false);
   const [isFinderOpen, setFinderOpen] = useState(false);
   // Rendered before the next key arrives, which may come from a scanner.
   const openFinder = () => flushSync(() => setFinderOpen(true));
-  useShortcut("findOrder", openFinder);
-  useCtrlShortcut("findOrder", openFinder);
+  useShortcut("findOrder", openFinder, mayFindOrders);
+  useCtrlShortcut("findOrder", openFinder, mayFindOrders);
   useShortcut("shortcuts", () => setSheetOpen(true));
   return (
     <div className="flex shrink-0 items-center gap-near">
@@ -32,14 +32,16 @@ export function QuickActions() {
       {goToNewOrder && (
         <QuickAction id="newOrder" icon={FilePlus} label={t.navNewOrder} tint={TINTS.newOrder} onClick={goToNewOrder} />
       )}
-      <QuickAction
-        id="findOrder"
-        alias={CTRL_SHORTCUTS.findOrder}
-        icon={Search}
-        label={t.orderFinderTitle}
-        tint={TINTS.findOrder}
-        onClick={openFinder}
-      />
+      {mayFindOrders && (
+        <QuickAction
+          id="findOrder"
+          alias={CTRL_SHORTCUTS.findOrder}
+          icon={Search}
+          label={t.orderFinderTitle}
+          tint={TINTS.findOrder}
+          onClick={openFinder}
+        />
+      )}
       {goToShelves && (
         <QuickAction id="shelves" icon={LayoutGrid} label={t.navShelves} tint={TINTS.shelves} onClick={goToShelves} />
       )}

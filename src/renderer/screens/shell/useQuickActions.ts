@@ -12,6 +12,7 @@ interface QuickActionsModel {
   /** `undefined` on that screen itself, and for a user who may not open it. */
   readonly goToNewOrder: (() => void) | undefined;
   readonly goToShelves: (() => void) | undefined;
+  readonly mayFindOrders: boolean;
   /** The keys that work on the current screen. */
   readonly rows: readonly ShortcutRow[];
 }
@@ -36,11 +37,12 @@ export function useQuickActions(): QuickActionsModel {
   useShortcut("shelves", goToShelves ?? ignore, goToShelves !== undefined);
   useShortcut("returns", goToReturns ?? ignore, goToReturns !== undefined);
 
+  const mayFindOrders = isOpenTo(ROUTES.orderSummary, access);
   const isNewOrder = isAt(ROUTES.newOrder);
   const rows: readonly (ShortcutRow | false)[] = [
     goToNewOrder !== undefined && { keys: SHORTCUTS.newOrder.label, what: t.navNewOrder },
-    { keys: SHORTCUTS.findOrder.label, what: t.orderFinderTitle },
-    { keys: CTRL_SHORTCUTS.findOrder.label, what: t.orderFinderTitle },
+    mayFindOrders && { keys: SHORTCUTS.findOrder.label, what: t.orderFinderTitle },
+    mayFindOrders && { keys: CTRL_SHORTCUTS.findOrder.label, what: t.orderFinderTitle },
     clock && { keys: CTRL_SHORTCUTS.clock.label, what: t.clockOpen },
     switchStaff && { keys: CTRL_SHORTCUTS.switchStaff.label, what: t.switchOpen },
     goToShelves !== undefined && { keys: SHORTCUTS.shelves.label, what: t.navShelves },
@@ -53,7 +55,7 @@ export function useQuickActions(): QuickActionsModel {
     { keys: SEARCH_SHORTCUT.label, what: t.shortcutsKeyFind },
     { keys: "Esc", what: t.shortcutsKeyEscape },
   ];
-  return { goToNewOrder, goToShelves, rows: rows.filter((row) => row !== false) };
+  return { goToNewOrder, goToShelves, mayFindOrders, rows: rows.filter((row) => row !== false) };
 }
 
 const ignore = () => {};
