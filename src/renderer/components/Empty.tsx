@@ -46,7 +46,8 @@ export function EmptyContent({ className, ...props }: ComponentProps<"div">) {
 }
 
 interface EmptyNoticeProps {
-  readonly icon: ComponentType;
+  /** Without one, the notice is drawn as a small box, for a section among others. */
+  readonly icon?: ComponentType;
   readonly title: string;
   readonly hint?: string;
   readonly action?: ReactNode;
@@ -54,12 +55,12 @@ interface EmptyNoticeProps {
 
 /** The usual empty state. Build any other from the parts above. */
 export const EmptyNotice = ({ icon: Icon, title, hint, action }: EmptyNoticeProps) => (
-  <Empty>
+  <Empty className={Icon ? undefined : "rounded-card border border-dashed p-group"}>
     <EmptyHeader>
-      <Icon />
+      {Icon && <Icon />}
       <EmptyTitle>{title}</EmptyTitle>
       {hint !== undefined && <EmptyDescription>{hint}</EmptyDescription>}
     </EmptyHeader>
-    {action !== undefined && <EmptyContent>{action}</EmptyContent>}
+    {action && <EmptyContent>{action}</EmptyContent>}
   </Empty>
 );

@@ -1,5 +1,5 @@
 import { Fragment, memo, useMemo } from "react";
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
@@ -155,7 +155,7 @@ const LaneRow = memo(function LaneRow({ row, facts, isGrouped, brand, rights, be
 function RowActions({ row, rights, begin }: RowActionContext & { readonly row: DesignerBoardRow }) {
   const t = useStrings();
   const ending = finishKindOf(row, rights);
-  const number = formatOrderNumber({ ...row.order, detailNumber: row.garment.detailNumber });
+  const number = formatGarmentNumber(row);
   const button = (label: string, act: StationAction, variant?: ButtonProps["variant"]) => (
     <Button size="sm" variant={variant} aria-label={`${label} ${number}`} onClick={() => begin(act)}>
       {label}

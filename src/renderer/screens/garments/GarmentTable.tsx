@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from "react";
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { isFaultFix } from "#shared/business/workshop/assignment.ts";
 import { canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -114,7 +114,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         <TableCell className="w-0">
           <Checkbox
             className="z-1 mx-tight scroll-my-12 align-middle"
-            aria-label={`${t.designGive} ${numberOf(row)}`}
+            aria-label={`${t.designGive} ${formatGarmentNumber(row)}`}
             checked={isTicked}
             onCheckedChange={() => actions.toggle(garment.id)}
           />
@@ -189,7 +189,7 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
     onClick: () => void,
     props: Pick<ButtonProps, "variant" | "size" | "disabled" | "className">,
   ) => (
-    <Button size="sm" aria-label={`${label} ${numberOf(row)}`} onClick={onClick} {...props}>
+    <Button size="sm" aria-label={`${label} ${formatGarmentNumber(row)}`} onClick={onClick} {...props}>
       {label}
     </Button>
   );
@@ -226,9 +226,6 @@ const ButtonsCell = ({ children }: { readonly children: ReactNode }) => (
 );
 
 const SECONDARY_BUTTON = { variant: "link", size: "xs", className: "text-muted-foreground" } as const;
-
-const numberOf = ({ order, garment }: GarmentListRow) =>
-  formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
 
 /** The garment's answers on one line, without their labels. */
 const specificationOf = ({ appliedAttributes }: OrderDetail): string =>

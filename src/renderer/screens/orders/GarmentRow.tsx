@@ -1,6 +1,6 @@
 import Printer from "lucide-react/icons/printer";
 import { Fragment } from "react";
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -58,7 +58,7 @@ export function GarmentRow(props: GarmentRowProps) {
   const { garment, order, brand, marked, selected, onToggleSelect } = props;
   const { goodsLine, trialDate } = garment;
   const isCancelled = garment.status === "cancelled";
-  const number = formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
+  const number = formatGarmentNumber({ order, garment });
   return (
     <li
       id={garmentAnchorId(garment.id)}

@@ -6,6 +6,7 @@ import { shareAt } from "#shared/business/pay/wage-shares.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { sumMoney } from "#shared/utils/money.ts";
 import { Caption } from "#ui/components/Caption.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
@@ -15,7 +16,7 @@ import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 import { PayoutNumber } from "#ui/screens/pay/PayoutTable.tsx";
 import { PayTable } from "#ui/screens/pay/PayTable.tsx";
-import { Block, LoadingScreen, EmptyState, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Block, LoadingScreen, Problem, StillReceiving, Tiles } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk, usePayoutLedger } from "#ui/screens/pay/usePayDesk.ts";
 import { PayByMonth } from "#ui/screens/pay/WageMonths.tsx";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
@@ -56,7 +57,7 @@ function MyPay({ desk }: { readonly desk: PayDesk }) {
   const [here] = ledger.balances;
   const [elsewhere] = ledger.paidElsewhere;
   const row = here ?? elsewhere;
-  if (!row || !salaryTermsOf(row.user)) return <EmptyState icon={<Wallet />} title={t.myPayNoSalary} />;
+  if (!row || !salaryTermsOf(row.user)) return <EmptyNotice icon={Wallet} title={t.myPayNoSalary} />;
 
   const months = here ? (shareAt(here.wageShares, desk.context.storeId)?.months ?? []) : monthsOfAllPlaces(row);
   return (

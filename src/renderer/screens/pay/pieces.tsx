@@ -5,7 +5,6 @@ import type { ReactNode } from "react";
 import type { Money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
-import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Screen, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
@@ -67,24 +66,6 @@ export function StillReceiving() {
     </Alert>
   );
 }
-
-interface EmptyStateProps {
-  readonly icon?: ReactNode;
-  readonly title: string;
-  readonly hint?: string;
-  readonly action?: ReactNode;
-}
-
-export const EmptyState = ({ icon, title, hint, action }: EmptyStateProps) => (
-  <Empty className={icon ? undefined : "rounded-card border border-dashed p-group"}>
-    <EmptyHeader className="max-w-md">
-      {icon}
-      <EmptyTitle>{title}</EmptyTitle>
-      {hint && <EmptyDescription>{hint}</EmptyDescription>}
-    </EmptyHeader>
-    {action && <EmptyContent>{action}</EmptyContent>}
-  </Empty>
-);
 
 export const LoadingScreen = ({ title }: { readonly title: string }) => (
   <Screen>

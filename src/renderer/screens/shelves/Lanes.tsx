@@ -1,7 +1,7 @@
 import Inbox from "lucide-react/icons/inbox";
 import Package from "lucide-react/icons/package";
 import { Fragment, memo, useMemo, useState } from "react";
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber, formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
@@ -222,7 +222,7 @@ const Row = memo(function Row(props: RowProps) {
 function RowActions({ row, lane, acts }: RowProps) {
   const t = useStrings();
   const { garment, order } = row;
-  const number = formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
+  const number = formatGarmentNumber(row);
   const button = (label: string, variant: ButtonProps["variant"], onClick: () => void) => (
     <Button variant={variant} size="sm" aria-label={`${label} ${number}`} onClick={onClick}>
       {label}

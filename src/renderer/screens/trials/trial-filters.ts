@@ -1,4 +1,4 @@
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { TrialBucket } from "#shared/business/workshop/trials.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { foldLettersForMatching, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
@@ -55,8 +55,7 @@ export const isShown = (row: TrialRow, term: string, { lines, states, artisanId,
 
 export const isRush = ({ garment }: TrialRow): boolean => garment.pricingTier === "rush";
 
-export const ticketOf = ({ garment, order }: TrialRow): string =>
-  formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
+export const ticketOf = (row: TrialRow): string => formatGarmentNumber(row);
 
 /** Folded, because a scanner on a Persian keyboard layout types Persian digits. */
 function matches(row: TrialRow, term: string): boolean {

@@ -14,6 +14,15 @@ export function formatOrderNumber({ deviceCode, orderNumber, detailNumber }: Ord
   return detailNumber === undefined ? number : `${number}-${detailNumber}`;
 }
 
+/** `T3-0046-2`. */
+export const formatGarmentNumber = ({
+  order,
+  garment,
+}: {
+  readonly order: OrderNumberParts;
+  readonly garment: { readonly detailNumber: number };
+}): string => formatOrderNumber({ ...order, detailNumber: garment.detailNumber });
+
 /** Also the number of fiscal invoices, so its form can never change. */
 export const formatReceiptNumber = (payment: { readonly deviceCode: string; readonly paymentNumber: number }): string =>
   numberOfDevice(payment.deviceCode, payment.paymentNumber);

@@ -1,5 +1,5 @@
 import { log } from "#bridge/page/client.ts";
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { resolveCompensationModel, usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
 import { resolveStandingPayTerms, type StandingPayTerms } from "#shared/business/pay/pay-terms.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
@@ -47,7 +47,7 @@ export function usePayTerms(
   const garments: readonly GarmentToPay[] = isKnown
     ? rows.map(({ garment, order }) => ({
         id: garment.id,
-        number: formatOrderNumber({ ...order, detailNumber: garment.detailNumber }),
+        number: formatGarmentNumber({ order, garment }),
         quantity: garment.quantity,
         standing: resolveStandingPayTerms(artisan, brand?.handDesignerCommissionRate, card && { garment, card }),
       }))

@@ -4,6 +4,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Percent } from "#ui/features/workshop/Percent.tsx";
@@ -17,15 +18,7 @@ import { WageSection } from "#ui/screens/pay/artisan/WageSection.tsx";
 import { WorkHistory } from "#ui/screens/pay/artisan/WorkHistory.tsx";
 import { LedgerProgress } from "#ui/screens/pay/LedgerProgress.tsx";
 import { PayoutTable } from "#ui/screens/pay/PayoutTable.tsx";
-import {
-  Amount,
-  Block,
-  Count,
-  DoneRegion,
-  LoadingScreen,
-  EmptyState,
-  StillReceiving,
-} from "#ui/screens/pay/pieces.tsx";
+import { Amount, Block, Count, DoneRegion, LoadingScreen, StillReceiving } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { roleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -70,7 +63,7 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
             >
               <DoneRegion text={writes.voidDone} />
               {payouts.length === 0 ? (
-                <EmptyState title={t.designArtisanPayoutsNone} />
+                <EmptyNotice title={t.designArtisanPayoutsNone} />
               ) : (
                 <PayoutTable
                   key={JSON.stringify(record.chosenRange)}

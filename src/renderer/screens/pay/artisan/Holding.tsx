@@ -1,5 +1,6 @@
 import { Badge } from "#ui/components/Badge.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { TableCell, TableHead } from "#ui/components/Table.tsx";
@@ -7,7 +8,7 @@ import { artisanHolding$ } from "#ui/db/pay/artisan-work.ts";
 import { GarmentLink, LinkedRow, OverdueBadge } from "#ui/features/workshop/lane-pieces.tsx";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
-import { Block, Count, EmptyState } from "#ui/screens/pay/pieces.tsx";
+import { Block, Count } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
@@ -40,7 +41,7 @@ export function Holding({ desk, designerId }: { readonly desk: PayDesk; readonly
       {!held ? (
         <ScreenLoading />
       ) : held.length === 0 ? (
-        <EmptyState title={t.designArtisanHoldingNothing} hint={t.designArtisanHoldingNothingHint} />
+        <EmptyNotice title={t.designArtisanHoldingNothing} hint={t.designArtisanHoldingNothingHint} />
       ) : (
         <PayTable heads={heads} onShowMore={showMore}>
           {shown.map(({ garment, order, dueDate, overdue }) => (

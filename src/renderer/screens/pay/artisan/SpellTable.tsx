@@ -1,4 +1,4 @@
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { isLiveCorrection, mayCorrectStep, movesPay } from "#shared/business/pay/corrections.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
@@ -79,9 +79,7 @@ interface SpellRowProps extends SpellTableContext {
 
 function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes }: SpellRowProps) {
   const t = useStrings();
-  const garmentNumber = subject
-    ? formatOrderNumber({ ...subject.order, detailNumber: subject.garment.detailNumber })
-    : DASH;
+  const garmentNumber = subject ? formatGarmentNumber(subject) : DASH;
   const corrections = record.correctionsOf(spell.id);
   const notes = spell.notes?.trim();
 

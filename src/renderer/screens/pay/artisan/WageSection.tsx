@@ -2,6 +2,7 @@ import type { AccruedMonth, SalaryTerms } from "#shared/business/pay/salary-accr
 import type { SalaryAdjustment } from "#shared/collections/salary-adjustment/salary-adjustment.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
@@ -9,7 +10,7 @@ import { TableCell, TableHead, TableRow } from "#ui/components/Table.tsx";
 import { artisanAccrual$ } from "#ui/db/pay/wages.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
-import { Amount, Block, EmptyState, Problem } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Block, Problem } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -40,7 +41,7 @@ export function WageSection({ desk: { context, brand, today }, designerId, terms
       ) : !accrual ? (
         <Problem text={t.designWageUnavailable} />
       ) : accrual.months.length === 0 ? (
-        <EmptyState title={t.designWageNoMonths} hint={t.designWageNoMonthsHint} />
+        <EmptyNotice title={t.designWageNoMonths} hint={t.designWageNoMonthsHint} />
       ) : (
         <MonthTable months={accrual.months} />
       )}

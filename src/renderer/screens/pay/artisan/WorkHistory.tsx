@@ -2,6 +2,7 @@ import Scissors from "lucide-react/icons/scissors";
 import SearchX from "lucide-react/icons/search-x";
 import { CLOSING_ASSIGNMENT_OUTCOMES } from "#shared/constants/catalogue.ts";
 import { Caption } from "#ui/components/Caption.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
@@ -12,7 +13,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SpellTable } from "#ui/screens/pay/artisan/SpellTable.tsx";
 import type { ArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
 import type { ArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
-import { Amount, Count, DoneRegion, EmptyState, Problem, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Count, DoneRegion, Problem, Tiles } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { designerOutcomeLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -81,12 +82,12 @@ function SpellList({ desk, record, writes }: WorkHistoryProps) {
   const t = useStrings();
   const { spells, outcomes, chosenRange } = record;
   if (record.isLoading) return <ScreenLoading />;
-  if (!spells) return <EmptyState title={t.designArtisanTooMany} />;
+  if (!spells) return <EmptyNotice title={t.designArtisanTooMany} />;
   if (spells.length === 0) {
     return outcomes.length === 0 ? (
-      <EmptyState icon={<Scissors />} title={t.designArtisanNothing} hint={t.designArtisanNothingHint} />
+      <EmptyNotice icon={Scissors} title={t.designArtisanNothing} hint={t.designArtisanNothingHint} />
     ) : (
-      <EmptyState icon={<SearchX />} title={t.designArtisanNoMatch} hint={t.designArtisanNoMatchHint} />
+      <EmptyNotice icon={SearchX} title={t.designArtisanNoMatch} hint={t.designArtisanNoMatchHint} />
     );
   }
   return (

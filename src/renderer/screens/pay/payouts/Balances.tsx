@@ -8,12 +8,12 @@ import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.
 import { Button } from "#ui/components/Button.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { BalanceTable, type BalanceActions } from "#ui/screens/pay/payouts/BalanceTable.tsx";
-import { EmptyState } from "#ui/screens/pay/pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 type Kind = "all" | "artisans" | "counter";
@@ -38,12 +38,12 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
           {t.staffShowEveryone}
         </Button>
       );
-      return <EmptyState icon={<Users />} title={t.staffCounterEmpty} hint={t.staffCounterEmptyHint} action={action} />;
+      return <EmptyNotice icon={Users} title={t.staffCounterEmpty} hint={t.staffCounterEmptyHint} action={action} />;
     }
     return all.balances.length + all.paidElsewhere.length === 0 ? (
-      <EmptyState icon={<Users />} title={t.payoutsNoArtisans} hint={t.payoutsNoArtisansHint} />
+      <EmptyNotice icon={Users} title={t.payoutsNoArtisans} hint={t.payoutsNoArtisansHint} />
     ) : (
-      <EmptyState icon={<SearchX />} title={t.payoutsNoMatch} hint={t.payoutsNoMatchHint} />
+      <EmptyNotice icon={SearchX} title={t.payoutsNoMatch} hint={t.payoutsNoMatchHint} />
     );
   }
 

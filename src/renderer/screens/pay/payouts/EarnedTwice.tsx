@@ -1,5 +1,5 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -28,7 +28,7 @@ export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
 
   function garmentNumberOf({ orderDetailId }: DesignerAssignment): string {
     const subject = subjects?.get(orderDetailId);
-    return subject ? formatOrderNumber({ ...subject.order, detailNumber: subject.garment.detailNumber }) : DASH;
+    return subject ? formatGarmentNumber(subject) : DASH;
   }
   const { error } = writes.dialogProps;
   return (

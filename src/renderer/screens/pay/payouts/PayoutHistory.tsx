@@ -4,6 +4,7 @@ import type { DesignerPayment } from "#shared/collections/designer-payment/desig
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { sumMoney } from "#shared/utils/money.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
+import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
@@ -15,7 +16,6 @@ import type { DayRange } from "#ui/db/workshop/garment-rows.ts";
 import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayoutTable } from "#ui/screens/pay/PayoutTable.tsx";
-import { EmptyState } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -110,7 +110,7 @@ export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
         {!entries ? (
           <ScreenLoading />
         ) : entries.length === 0 ? (
-          <EmptyState icon={<HandCoins />} title={t.payoutsHistoryNone} hint={t.payoutsHistoryNoneHint} />
+          <EmptyNotice icon={HandCoins} title={t.payoutsHistoryNone} hint={t.payoutsHistoryNoneHint} />
         ) : (
           <PayoutTable
             key={JSON.stringify([range, methods, voidedOnly, person?.id])}
