@@ -80,7 +80,7 @@ describe("writing", () => {
 
     setNow("2040-01-01T10:00");
     symlinkSync("/dev/full", join(folder, `${filenameFor("A1", new Date().toISOString())}.tmp`));
-    await expect(write()).rejects.toThrow("no space left on device");
+    await expect(write()).rejects.toMatchObject(refused("folder", "full"));
     expect(files()).toEqual(before);
     symlinkSync("/dev/full", join(userData, "backup.spool"));
     await expect(write()).rejects.toThrow("no space left on device");

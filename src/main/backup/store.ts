@@ -5,7 +5,7 @@ import type { BackupFileEntry } from "#bridge/backup.ts";
 import { flushFolder, stampOf, withFile } from "#main/backup/disk.ts";
 import { readBackupKeyId } from "#main/backup/format.ts";
 import { type BackupConfig, type BackupSettings, lastWrittenFirst } from "#main/backup/settings.ts";
-import { retryWhileLocked } from "#main/files/locked.ts";
+import { isDriveFull, retryWhileLocked } from "#main/files/locked.ts";
 import { replaceFile } from "#main/files/replace-file.ts";
 import { logger } from "#main/log/logger.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
@@ -135,7 +135,9 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     } catch (error) {
       // Its drive may have been pulled out meanwhile.
       await requireWritable(folder);
-      throw error;
+      if (!isDriveFull(error)) throw error;
+      const message = `The drive of the backup folder is full. Keep fewer backups, or choose another folder than ${folder}.`;
+      throw fieldRefusal("folder", "full", message);
     }
   }
 

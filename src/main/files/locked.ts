@@ -6,6 +6,7 @@ const LOCKED_RETRY_DELAYS_MS = [20, 40, 80, 160, 320, 480] as const;
 const isTransientlyLocked = (error: unknown): boolean =>
   ["EPERM", "EBUSY", "EACCES"].includes(systemCodeOf(error) ?? "");
 export const isNotFound = (error: unknown): boolean => systemCodeOf(error) === "ENOENT";
+export const isDriveFull = (error: unknown): boolean => systemCodeOf(error) === "ENOSPC";
 /** The disk cannot read the content, as on a bad sector. */
 export const isDiskFault = (error: unknown): boolean => systemCodeOf(error) === "EIO";
 
