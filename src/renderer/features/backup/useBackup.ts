@@ -1,9 +1,10 @@
 import { useCallback, useEffect, useState } from "react";
 import type { BackupProgress, BackupState, BackupVerification } from "#bridge/backup.ts";
 import { invoke, subscribe } from "#bridge/page/client.ts";
-import { messageOf } from "#shared/utils/unknown-values.ts";
 import { pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
+import { backupFailureText } from "#ui/features/backup/failure-text.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 export interface Backup {
   /** `undefined` until the host's first answer. */
@@ -37,11 +38,12 @@ export function useBackup(onAct?: () => void): Backup {
   const [state, setState] = useState<BackupState>();
   const [failure, setFailure] = useState<string>();
   const [progress, setProgress] = useState<BackupProgress>();
-  const task = useTask(messageOf);
+  const t = useStrings();
+  const task = useTask((error) => backupFailureText(error, t));
 
   const refresh = useCallback(
-    () => invoke("backup:get-state").then(setState, (error: unknown) => setFailure(messageOf(error))),
-    [],
+    () => invoke("backup:get-state").then(setState, (error: unknown) => setFailure(backupFailureText(error, t))),
+    [t],
   );
 
   useEffect(() => subscribe("backup:progress", setProgress), []);
@@ -67,7 +69,7 @@ export function useBackup(onAct?: () => void): Backup {
       try {
         answer = await request();
       } catch (error) {
-        setFailure(messageOf(error));
+        setFailure(backupFailureText(error, t));
       }
       setProgress(undefined);
     });

@@ -66,11 +66,12 @@ const shown = (text: string) => until(() => expect(document.body.textContent).to
 const button = (name: string) =>
   [...document.querySelectorAll("button")].find((one) => (one.getAttribute("aria-label") ?? one.textContent) === name);
 const press = (name: string) => act(async () => button(name)?.click());
-function type(label: string, text: string): void {
+function box(label: string): HTMLInputElement {
   const labelled = [...document.querySelectorAll("label")].find((one) => one.textContent.startsWith(label));
-  const box = labelled?.querySelector("input") ?? document.querySelector(`input[aria-label="${label}"]`);
-  typeInto(box as HTMLInputElement, text);
+  return (labelled?.querySelector("input") ??
+    document.querySelector(`input[aria-label="${label}"]`)) as HTMLInputElement;
 }
+const type = (label: string, text: string) => typeInto(box(label), text);
 
 test("somebody who does not manage the terminal can back up and verify, but neither restore nor delete, nor change the passphrase", async () => {
   await show({ "backup:validate": () => ({ ok: false }) }, () => false);
@@ -107,7 +108,7 @@ test("times are sent in the order of the day; limits only when they are new, who
   const setSchedule = vi.fn<() => BackupState>(() => STATE);
   await show({
     "backup:set-schedule": setSchedule,
-    "backup:set-retention": () => Promise.reject(new Error("No room")),
+    "backup:set-retention": () => Promise.reject(new Error("ENOSPC: no space left on device")),
   });
   type(t.backupScheduleAdd, "12:00");
   expect(button(t.backupScheduleAdd)?.disabled).toBe(true);
@@ -122,9 +123,10 @@ test("times are sent in the order of the day; limits only when they are new, who
     return !button(t.backupRetentionSave)?.disabled;
   });
   expect(accepted).toEqual(["1", "۳۶۵"]);
+  act(() => void box(t.backupRetentionKeep).dispatchEvent(new FocusEvent("focusout", { bubbles: true })));
   await press(t.backupRetentionSave);
-  await shown("No room");
-  expect(document.querySelector<HTMLInputElement>("input[inputmode=numeric]")?.value).toBe("30");
+  await shown(t.errorDiskFull);
+  expect(box(t.backupRetentionKeep).value).toBe("30");
 });
 
 test("a passphrase needs 15 characters, its repetition and the tick, and is sent as typed", async () => {

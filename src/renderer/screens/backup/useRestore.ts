@@ -3,9 +3,9 @@ import { toast } from "sonner";
 import type { BackupInspection } from "#bridge/backup.ts";
 import { invoke } from "#bridge/page/client.ts";
 import { documentDigests } from "#shared/backup/document-digests.ts";
-import { messageOf } from "#shared/utils/unknown-values.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { restoreFile } from "#ui/db/backup/restore-file.ts";
+import { backupFailureText } from "#ui/features/backup/failure-text.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -32,7 +32,7 @@ export interface Restore {
 export function useRestore(onFailed: () => void): Restore {
   const t = useStrings();
   const { database, terminal } = useBoot();
-  const task = useTask(messageOf);
+  const task = useTask((error) => backupFailureText(error, t));
   const [id, setId] = useState<string>();
   const [passphrase, setPassphrase] = useState("");
   const [inspection, setInspection] = useState<BackupInspection>();
