@@ -27,7 +27,7 @@ test("a dragged knob changes the sheet on its way, and is one undo step", async 
   expect(Math.abs(followed.y - knob.y - 30)).toBeLessThan(1);
   expect(await canvas.ink()).not.toBe(ink);
   expect(await builder.run("store.canUndo")).toBe(false);
-  const field = builder.page.locator("[data-param=jeegHeight] input[type=number]");
+  const field = builder.page.locator("[data-param=jeegHeight] input[inputmode]");
   await expect.poll(async () => Number(await field.inputValue())).toBe(await param("jeegHeight"));
   await builder.shoot("canvas-knob-drag");
   await mouse.up();

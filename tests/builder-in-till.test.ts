@@ -29,7 +29,7 @@ test("inside the customise dialog the builder has its keys, and the till's do no
   await pressFunctionKeys();
   await cashier.press("1");
   await expect.poll(pressedChip).toBe("1");
-  const height = page.locator("[data-param=jeegHeight] input[type=number]");
+  const height = page.locator("[data-param=jeegHeight] input[inputmode]");
   const before = await height.inputValue();
   await cashier.press("ArrowDown");
   await expect.poll(() => height.inputValue()).not.toBe(before);

@@ -4,7 +4,7 @@ import { useBuilderPage } from "./builder-page.ts";
 const builder = useBuilderPage();
 const panel = (selector: string) => builder.page.locator(`.insp ${selector}`);
 const press = (name: string | RegExp) => panel("").getByRole("button", { name }).first().click();
-const field = (key: string) => panel(`[data-param="${key}"] input[type="number"]`);
+const field = (key: string) => panel(`[data-param="${key}"] input[inputmode]`);
 const param = (key: string) => builder.run<number>(`store.state.params.${key}`);
 const text = (selector: string) => expect.poll(() => builder.page.locator(selector).first().innerText());
 
@@ -25,13 +25,21 @@ test("typing is not interrupted by a change of structure, which shows once the f
   expect(await field("jeegWidth").inputValue()).toBe("410");
 });
 
-test("a size can be typed with a Persian keyboard", async () => {
+test("a size is read as a Persian hand writes it, and one that cannot be read changes nothing", async () => {
   await builder.open("lang=fa");
   await builder.run("store.selectFrame('jeeg')");
-  await field("jeegWidth").fill("");
-  await builder.page.keyboard.type("۴۱۲٫۵");
-  await builder.page.keyboard.press("Enter");
-  expect(await param("jeegWidth")).toBe(412.5);
+  const type = async (text: string) => {
+    await field("jeegWidth").fill("");
+    await builder.page.keyboard.type(text);
+    await builder.page.keyboard.press("Enter");
+    return [await param("jeegWidth"), await field("jeegWidth").inputValue(), await panel("[role=alert]").count()];
+  };
+  expect(await type("۴۱۲/۵")).toEqual([412.5, "412.5", 0]);
+  expect(await type("40-")).toEqual([412.5, "40-", 1]);
+  await field("jeegWidth").press("Escape");
+  expect([await field("jeegWidth").inputValue(), await panel("[role=alert]").count()]).toEqual(["412.5", 0]);
+  await field("jeegWidth").press("ArrowUp");
+  expect(await param("jeegWidth")).toBe(413.5);
 });
 
 test("the wheel scrolls past a field that has the focus, and leaves its size alone", async () => {

@@ -88,6 +88,8 @@ export const INSPECTOR_TEXTS: Wordings = {
   "set.sum.custom": ["Not saved", "ذخیره نشده"],
   "param.full": ["{group}: {name}", "{group}: {name}"],
   "size.custom": ["Some sizes were changed by hand.", "برخی اندازه‌ها دستی تغییر کرده است."],
+  "size.typeLike": ["Type a number like {example}", "عدد را مانند {example} بنویسید"],
+  "size.typeWhole": ["Type a whole number", "عدد صحیح بنویسید"],
   "size.wajabUnit": ["wajab", "وجب"],
 
   "fill.summary": ["{mode}, {n} motifs", "{mode}، {n} گل", "{mode}, one motif"],

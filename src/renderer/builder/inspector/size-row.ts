@@ -52,6 +52,7 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
       readOnly: locked,
       title,
     },
+    isWhole: isCount,
     read: () => shown(current()),
     write: (typed) => put(isCount ? typed : Number(trim(fromUnit(typed, unit), 6)), true),
   });

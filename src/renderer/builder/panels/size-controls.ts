@@ -1,4 +1,5 @@
-import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
+import { getLang, t } from "#pattern/strings/lookup.ts";
+import { readNumber } from "#shared/utils/typed-number.ts";
 import { h, type Props } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { keepLive, type LiveUpdates } from "#ui/builder/panels/live-updates.ts";
@@ -7,40 +8,54 @@ import { trim } from "#ui/builder/units.ts";
 /* The number field and the slider of a size. */
 
 interface NumberField {
+  /** `min`, `max` and `step` limit the arrow keys; the store limits what is typed. */
   readonly props: Props;
+  readonly isWhole?: boolean;
   readonly read: () => number;
   readonly write: (typed: number) => void;
 }
 
 /**
  * Follows the store except while it has the focus. After a change it shows what the store made of the number, and after
- * Escape what it was before.
+ * Escape what it was before. A text that cannot be read stays, is marked, and changes nothing.
  */
-export function numberField(inst: Inst, live: LiveUpdates, { props, read, write }: NumberField): HTMLInputElement {
-  const input = h("input", { type: "number", dir: "ltr", ...props });
-  const show = () => (input.value = trim(read()));
+export function numberField(inst: Inst, live: LiveUpdates, field: NumberField): HTMLInputElement {
+  const { props, isWhole = false, read, write } = field;
+  const input = h("input", { type: "text", inputMode: "decimal", autocomplete: "off", dir: "ltr", ...props });
+  const refusal = h("p", { class: "note warn", role: "alert" });
+  const show = () => {
+    input.value = trim(read());
+    input.removeAttribute("aria-invalid");
+    refusal.remove();
+  };
+  const isRefused = () => refusal.isConnected;
   input.addEventListener("change", () => {
-    const typed = Number.parseFloat(input.value);
-    if (Number.isFinite(typed)) write(typed);
-    show();
+    // The builder knows its user's language, not the shop's country.
+    const country = getLang() === "fa" ? "IR" : "AE";
+    const kind = isWhole ? "quantity" : "measurement";
+    const reading = readNumber(input.value, { kind, country, ...(isWhole && { decimals: 0 }) });
+    if (reading.kind === "value") write(reading.value);
+    if (reading.kind !== "refused") {
+      show();
+      return;
+    }
+    input.setAttribute("aria-invalid", "true");
+    refusal.textContent = isWhole ? t("size.typeWhole") : t("size.typeLike", { example: "12.5" });
+    input.closest(".row")?.after(refusal);
   });
-  input.addEventListener("beforeinput", acceptPersianDigits);
-  input.addEventListener("blur", show);
-  input.addEventListener("keydown", ({ key }) => {
+  input.addEventListener("blur", () => isRefused() || show());
+  input.addEventListener("keydown", (event) => {
+    const { key } = event;
     if (key === "Enter") inst.wrapper.focus({ preventScroll: true });
     if (key === "Escape") show();
+    if (input.readOnly || (key !== "ArrowUp" && key !== "ArrowDown")) return;
+    event.preventDefault();
+    const stepped = read() + Number(input.step || 1) * (key === "ArrowUp" ? 1 : -1);
+    write(Math.min(Number(input.max || Infinity), Math.max(Number(input.min || 0), stepped)));
+    show();
   });
-  keepLive(live, () => inst.active() !== input && show());
+  keepLive(live, () => inst.active() !== input && !isRefused() && show());
   return input;
-}
-
-/** A number field silently drops the digits of a Persian or Urdu keyboard. */
-function acceptPersianDigits(event: InputEvent): void {
-  const folded = foldDecimalToAscii(event.data ?? "");
-  if (!event.data || folded === event.data) return;
-  event.preventDefault();
-  // Nothing else can write at the caret of a number field.
-  document.execCommand("insertText", false, folded);
 }
 
 /** A slider released where it started fires no "change", although its steps have rewritten every size. */
