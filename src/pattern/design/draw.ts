@@ -1,6 +1,6 @@
 import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
 import type { DesignSnapshot } from "#pattern/design/snapshot.ts";
-import { buildStored, templateFor, type Unavailable } from "#pattern/design/stored-template.ts";
+import { buildGarment, templateFor, type Unavailable } from "#pattern/design/stored-template.ts";
 import type { ExportMeta } from "#pattern/export/page-extras.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
@@ -19,7 +19,7 @@ interface ExportNames {
 export function drawSnapshot(snapshot: DesignSnapshot): SnapshotDrawing {
   const template = templateFor(snapshot);
   if (template.status === "unavailable") return template;
-  const built = buildStored(template.def, snapshot.state.params);
+  const built = buildGarment(template.def, snapshot.state.params);
   return {
     status: "ready",
     built,

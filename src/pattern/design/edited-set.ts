@@ -29,11 +29,15 @@ export const startEditing = (state: SetState, groupBindings: readonly EditedBind
   history: new Map(),
 });
 
-/** Call it after every change in the builder, with a copy of its state and its undo step. */
+/**
+ * Call it after every change in the builder, with a copy of its state and its undo step. Where the canvas shows one garment,
+ * a strip put on a question's lane is an answer: the lane `keepsQuestions`, however it is linked.
+ */
 export function followBuilder(
   before: EditedSet,
   { state, step }: Pick<EditedSet, "state" | "step">,
   activeTileIds: ReadonlySet<string>,
+  { keepsQuestions = false } = {},
 ): EditedSet {
   const isOtherStep = step !== before.step;
   const history = isOtherStep ? new Map([...before.history, [before.step, before.groupBindings]]) : before.history;
@@ -48,7 +52,7 @@ export function followBuilder(
     return { state, step, history, groupBindings: [...unchanged, ...earlier.filter(isChanged)] };
   }
 
-  const inherited = inheritedBindings(before, state, changedIds);
+  const inherited = inheritedBindings(before, state, changedIds, keepsQuestions);
   const kept = before.groupBindings.filter(
     ({ groupId, source, fieldId, isInherited }) =>
       !inherited.some((binding) => binding.groupId === groupId) &&
@@ -68,17 +72,26 @@ export const rebindGroup = (before: EditedSet, groupId: string, binding: GroupBi
 });
 
 /** Returns the bindings of groups that still show the tile of the group that their items came from. */
-function inheritedBindings(before: EditedSet, state: SetState, changedIds: readonly string[]): EditedBinding[] {
+function inheritedBindings(
+  before: EditedSet,
+  state: SetState,
+  changedIds: readonly string[],
+  keepsQuestions: boolean,
+): EditedBinding[] {
   const groupsBefore = describeLinkGroups(before.state, "en");
   return describeLinkGroups(state, "en").flatMap(({ id, itemIds }): EditedBinding[] => {
     const own = bindingOf(before, id);
     if (!changedIds.includes(id) || (own?.source === "field" && own.fieldId && !own.isInherited)) return [];
-    const origins = groupsBefore
-      .filter((group) => group.id !== id && group.itemIds.some((itemId) => itemIds.includes(itemId)))
-      .filter((group) => tileOf(before.state, group.id) === tileOf(state, id))
-      .flatMap((group) => bindingOf(before, group.id) ?? []);
+    const sources = groupsBefore.filter(
+      (group) => group.id !== id && group.itemIds.some((itemId) => itemIds.includes(itemId)),
+    );
+    const alike = sources.filter((group) => tileOf(before.state, group.id) === tileOf(state, id));
+    const origins = (keepsQuestions && alike.length === 0 ? sources : alike).flatMap(
+      (group) => bindingOf(before, group.id) ?? [],
+    );
     const asked = origins.find(({ source, fieldId }) => source === "field" && fieldId);
-    if (asked) return [{ ...asked, groupId: id, isInherited: true }];
+    if (asked) return [{ ...asked, groupId: id, ...(!keepsQuestions && { isInherited: true }) }];
+    if (alike.length === 0) return [];
     const fixed = origins.find(({ source }) => source === "fixed");
     return fixed ? [{ ...fixed, groupId: id }] : [];
   });

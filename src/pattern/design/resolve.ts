@@ -2,7 +2,7 @@ import { type GarmentAnswers, numericValue, questionById, typedCode } from "#pat
 import { engineTile, revisionOf, type TileDocument } from "#pattern/design/engine-tiles.ts";
 import { itemsOf, sharedVariant } from "#pattern/design/sheet-items.ts";
 import { emptyStateOf, paramsOf } from "#pattern/design/stored-state.ts";
-import { buildStored, templateFor, type Unavailable } from "#pattern/design/stored-template.ts";
+import { buildGarment, templateFor, type Unavailable } from "#pattern/design/stored-template.ts";
 import { findTile, indexTiles, type TileIndex } from "#pattern/design/tile-lookup.ts";
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
@@ -65,7 +65,7 @@ export function resolveTappeSet({ set, tiles, kept, ...answers }: SetSources): T
   const index = indexTiles(tiles);
   const tileOf = (id: string) => kept?.tiles.find((tile) => tile.id === id) ?? index.byId.get(id);
   const unassigned = { ...emptyStateOf(set), params: kept?.params ?? boundParams(set, template.def, answers) };
-  const built = buildStored(template.def, unassigned.params);
+  const built = buildGarment(template.def, unassigned.params);
   const items = itemsOf(built);
   const members = groupBy(items, (item) => effectiveGroupId(unassigned, item));
   const bindings = set.groupBindings.filter(({ groupId }) => groupId !== TAPPE_SET_CHOICE_GROUP);

@@ -1,4 +1,5 @@
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
+import { overhangOf } from "#pattern/template/overhang.ts";
 import { clampParam, type ParamMap } from "#pattern/template/params.ts";
 import { type TemplateDef, templates } from "#pattern/template/templates.ts";
 
@@ -26,4 +27,13 @@ export function buildStored(def: TemplateDef, params: ParamMap): BuiltGeometry {
     if (value !== undefined && param.kind !== "choice") safe[param.key] = clampParam(param, value);
   }
   return def.build(safe);
+}
+
+/** Builds the sheet of one garment. A fixed sheet grows where the garment's pieces need more room, so none is cut off. */
+export function buildGarment(def: TemplateDef, params: ParamMap): BuiltGeometry {
+  const built = buildStored(def, params);
+  const { sheet, content } = built;
+  if (!overhangOf(content, sheet)) return built;
+  const grown = { width: Math.max(sheet.width, content.width), height: Math.max(sheet.height, content.height) };
+  return { ...built, sheet: grown };
 }

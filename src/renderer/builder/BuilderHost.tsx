@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useRef } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import type { Lang } from "#pattern/strings/lookup.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type BuilderHandle, type BuilderTheme, mount } from "#ui/builder/mount.ts";
+import type { GarmentRules } from "#ui/builder/store/design.ts";
 
 export interface BuilderHostProps {
   /** Read once, like `readOnly`. To change either, give the component a new `key`. */
@@ -12,6 +13,8 @@ export interface BuilderHostProps {
   readonly library: TileLibrary;
   readonly lang: Lang;
   readonly theme: BuilderTheme;
+  /** Read once. */
+  readonly garment?: GarmentRules | undefined;
   /** Called with the builder's mutable state, including on every step of a drag. Copy it to keep it. */
   readonly onChange?: (state: SetState) => void;
   /** Called with the handle after mounting, and with `null` just before unmounting. */
@@ -46,12 +49,13 @@ interface MountedBuilder {
 /**
  * The pattern builder as a React component. It fills its parent, and disables the till's function keys while mounted.
  */
-export function BuilderHost({ initialState, readOnly, library, lang, theme, onChange, onReady }: BuilderHostProps) {
+export function BuilderHost(props: BuilderHostProps) {
+  const { initialState, readOnly, library, lang, theme, garment, onChange, onReady } = props;
   const element = useRef<HTMLDivElement>(null);
   const mounted = useRef<MountedBuilder>(null);
   const reportChange = useEffectEvent((state: SetState) => onChange?.(state));
   const reportReady = useEffectEvent((handle: BuilderHandle | null) => onReady?.(handle));
-  const currentOptions = useEffectEvent(() => ({ state: initialState, readOnly, library, lang, theme }));
+  const currentOptions = useEffectEvent(() => ({ state: initialState, readOnly, library, lang, theme, garment }));
 
   useEffect(() => {
     if (!element.current) return undefined;
@@ -71,6 +75,9 @@ export function BuilderHost({ initialState, readOnly, library, lang, theme, onCh
       filler.remove();
     };
   }, []);
+
+  // While the builder is still on the page: a number that is being typed counts only once its field is left.
+  useLayoutEffect(() => () => mounted.current?.wrapper?.focus({ preventScroll: true }), []);
 
   useEffect(() => mounted.current?.handle.setLang(lang), [lang]);
   useEffect(() => mounted.current?.wrapper?.setAttribute("data-theme", theme), [theme]);

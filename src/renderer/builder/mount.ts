@@ -15,6 +15,7 @@ import { Refresher } from "#ui/builder/shell/refresh.ts";
 import { type Refs, refsOf, shellHtml } from "#ui/builder/shell/shell.ts";
 import { toggleShortcuts } from "#ui/builder/shell/shortcuts.ts";
 import { initLanguageSwitch, initUnitSwitch } from "#ui/builder/shell/switches.ts";
+import type { StoreOptions } from "#ui/builder/store/design.ts";
 import { Store } from "#ui/builder/store/store.ts";
 import { installStyles } from "#ui/builder/stylesheet.ts";
 
@@ -22,7 +23,7 @@ export type BuilderTheme = "light" | "dark";
 
 type LibrarySource = TileLibrary | Promise<TileLibrary> | undefined;
 
-interface MountOptions extends Partial<Omit<InstInit, "chrome" | "hostState">> {
+interface MountOptions extends Partial<Omit<InstInit, "chrome" | "hostState">>, Pick<StoreOptions, "garment"> {
   /** Becomes the language of the pattern engine, for the whole page. */
   readonly lang: Lang;
   readonly theme?: BuilderTheme;
@@ -85,11 +86,11 @@ export function mount(container: ParentNode, options: MountOptions): BuilderHand
 }
 
 function createInstance(container: ParentNode, options: MountOptions): Inst {
-  const { lang, theme = "light", chrome, state, strings = {}, nonce, onChange, library: _, ...init } = options;
+  const { lang, theme = "light", chrome, state, strings = {}, nonce, garment, onChange, library: _, ...init } = options;
   const readOnly = Boolean(init.readOnly);
   const releaseStrings = setStringOverrides(strings);
   setLang(lang);
-  const store = new Store({ local: init.persistence?.local, state, readOnly, onChange });
+  const store = new Store({ local: init.persistence?.local, state, readOnly, garment, onChange });
   const wrapper = container.appendChild(h("div", { class: "tp", tabIndex: -1, "data-theme": theme }));
   const root = wrapper.getRootNode();
   const releaseStyles = installStyles(root instanceof ShadowRoot ? root : document, nonce);

@@ -3,6 +3,18 @@ import type { Wordings } from "#pattern/strings/wording.ts";
 /** The builder's inspector: styles, sizes, the sheet, locks and links. */
 export const INSPECTOR_TEXTS: Wordings = {
   "count.of": ["{n} of {total}", "{n} از {total}"],
+  "garment.asked": [
+    "The order’s question “{question}” decides this.",
+    "پرسش «{question}» در سفارش این را تعیین می‌کند.",
+  ],
+  "garment.clearAll": [
+    "Remove all strips and motifs from this design, for every order that uses it? This garment’s own answers stay.",
+    "همه نوارها و گل‌های این طرح برای هر سفارشی که از آن استفاده می‌کند برداشته شود؟ پاسخ‌های خود این لباس می‌ماند.",
+  ],
+  "garment.noSwap": [
+    "One of the two comes from this garment’s answers, so it cannot change places with a strip of the design.",
+    "یکی از این دو از پاسخ‌های این لباس می‌آید، پس جایش با نوار خود طرح عوض نمی‌شود.",
+  ],
   "insp.adjust": ["Adjust the style", "تنظیم سبک"],
   "insp.allFilled": ["Everything is filled", "همه پر است"],
   "insp.areasHead": ["Areas", "زمینه‌ها"],

@@ -47,6 +47,7 @@ export function connectCanvas(inst: Inst, stage: HTMLElement, showCursor: (mm: P
       showNow();
     },
     lockedTry: (id) => store.lockedTry(id),
+    refusesSize: (key) => store.refusesSize(key),
     toggleLock: (id) => store.toggleLock(id),
     toggleLane: (id) => store.toggleMulti(id),
     drill: (direction) => (direction === "in" ? store.selectDown() : store.selectUp()),

@@ -205,6 +205,13 @@ describe("handles", () => {
     expect(store.built.sheet).toEqual({ width, height: 1503 });
   });
 
+  it("a mere press on the sheet's corner does not fix its size", () => {
+    const { store, click, at } = openCanvas();
+    const { width, height } = store.built.sheet;
+    click(at({ x: width, y: height }));
+    expect([store.state.params.sheetMode, store.canUndo]).toEqual([0, false]);
+  });
+
   it("leave a typed size as it is when they are only pressed", () => {
     const sizes = { jeegWidth: 412.5, sheetMode: 1, sheetWidth: 1123, sheetHeight: 1503 };
     const { store, click, at, knob } = openCanvas(sizes);

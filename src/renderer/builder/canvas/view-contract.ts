@@ -45,6 +45,8 @@ export interface SheetViewEvents {
   /** Without it the sheet has no handles. */
   sheetDrag?(widthMm: number, heightMm: number, commit: boolean): void;
   lockedTry?(lockId: string): void;
+  /** Returns whether the size cannot be changed, and says why. */
+  refusesSize?(paramKey: string): boolean;
   toggleLock?(lockId: string): void;
   toggleLane?(id: string): void;
   drill?(direction: "in" | "out"): void;

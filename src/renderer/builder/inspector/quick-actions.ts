@@ -33,7 +33,8 @@ function actions({ inst, store, live }: View): HTMLElement {
     store.resetLinks();
     inst.toast(t("link.resetToast"));
   };
-  const clearAll = () => {
+  const clearAll = async () => {
+    if (store.garment && !(await inst.confirm(t("garment.clearAll")))) return;
     store.clearAll();
     inst.toast(t("insp.clearedToast"));
   };

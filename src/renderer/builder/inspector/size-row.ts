@@ -28,8 +28,9 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
     store.setParam(param.key, value >= largest() - EPSILON ? param.max : value, commit);
 
   const [name, { hint }] = [nameOf(param), paramText(param)];
-  const locked = isLockedKey(store.lockedIds, param.key);
-  const title = locked && t("lock.note");
+  const whyFixed = store.garment?.whyFixed(param.key);
+  const locked = whyFixed !== undefined || isLockedKey(store.lockedIds, param.key);
+  const title = whyFixed ?? (locked && t("lock.note"));
   const step = isCount ? 1 : param.step || 1;
   const slider = h("input", { type: "range", min: param.min, step, disabled: locked, title, "aria-label": name });
   // The largest inset may lie between two steps, where the slider cannot go.
@@ -68,6 +69,7 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
     "div",
     { class: locked ? "field size-row locked" : "field size-row", dataset: { param: param.key } },
     h("label", { htmlFor: field.id }, locked && lockIcon(false), name, hint && h("small", null, ` ${hint}`)),
+    whyFixed && h("small", null, whyFixed),
     h("div", { class: "row" }, slider, field, h("span", { class: "unit" }, !isCount && unitLabel(unit))),
   );
 }

@@ -1,6 +1,6 @@
 import { frameOfPart } from "#pattern/design/hit-tests.ts";
 import { itemsOf, type SheetItem } from "#pattern/design/sheet-items.ts";
-import { buildStored } from "#pattern/design/stored-template.ts";
+import { buildGarment, buildStored } from "#pattern/design/stored-template.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import { type EngineTile, type TileLibrary, tilesById } from "#pattern/render/tile.ts";
@@ -33,10 +33,21 @@ interface Snapshot {
   readonly step: number;
 }
 
+/** The host's rules where a shared design is edited on one garment, part of which comes from the customer's answers. */
+export interface GarmentRules {
+  /** Decides what becomes of a finished edit, before it is recorded as the undo step `step`. It may change `state`. */
+  readonly settle: (state: DesignState, step: number) => void;
+  /** Returns why a size cannot be changed, if it cannot. */
+  readonly whyFixed: (paramKey: string) => string | undefined;
+  /** Whether an answer fills the link group. */
+  readonly isAsked: (groupId: string) => boolean;
+}
+
 export interface StoreOptions {
   readonly local?: LocalStore;
   readonly state?: Partial<SetState>;
   readonly readOnly?: boolean;
+  readonly garment?: GarmentRules | undefined;
   /** Called with the store's mutable state, including on every step of a drag. Copy it to keep it. */
   readonly onChange?: (state: SetState) => void;
 }
@@ -45,6 +56,7 @@ export interface StoreOptions {
 export class DesignStoreLayer {
   readonly readOnly: boolean;
   readonly local: LocalStore | undefined;
+  readonly garment: GarmentRules | undefined;
   /** Change it only inside `edit`. */
   state: DesignState;
   /** With the template's English labels, for exports. */
@@ -71,8 +83,9 @@ export class DesignStoreLayer {
     tiles: [...base, ...uploads],
   }));
 
-  constructor({ local, state, readOnly = false, onChange }: StoreOptions = {}) {
+  constructor({ local, state, readOnly = false, garment, onChange }: StoreOptions = {}) {
     this.local = local;
+    this.garment = garment;
     this.readOnly = readOnly;
     this.#onChange = onChange;
     this.state = state ? completeState(state, defaultParams()) : loadState(local);
@@ -177,6 +190,7 @@ export class DesignStoreLayer {
     if (this.readOnly) return false;
     const before = this.snapshot();
     change(this.state);
+    this.settle();
     if (this.snapshot() === before) return false;
     this.record(before);
     this.dragBase = null;
@@ -220,6 +234,10 @@ export class DesignStoreLayer {
     return JSON.stringify(this.state);
   }
 
+  protected settle(): void {
+    this.garment?.settle(this.state, this.#lastStep + 1);
+  }
+
   protected record(before: string): void {
     this.past = [...this.past, { text: before, step: this.step }].slice(-MAX_UNDO_STEPS);
     this.future = [];
@@ -239,7 +257,7 @@ export class DesignStoreLayer {
 
   #build(): void {
     // A host's or a file's sizes may lie out of range, where the build would take minutes.
-    this.builtEn = buildStored(balochiSet, this.state.params);
+    this.builtEn = (this.garment ? buildGarment : buildStored)(balochiSet, this.state.params);
     this.built = localizeBuilt(this.builtEn);
     this.items = itemsOf(this.built);
   }
@@ -252,6 +270,7 @@ export class DesignStoreLayer {
     // Choosing a unit is no step, and a step must not take it back: the next size would be typed in the wrong one.
     this.state = { ...(JSON.parse(target.text) as DesignState), unit: this.state.unit };
     this.step = target.step;
+    this.garment?.settle(this.state, target.step);
     this.publish();
   }
 

@@ -20,6 +20,7 @@ import {
   sharedOutside,
 } from "#pattern/design/link-groups.ts";
 import type { SheetItem } from "#pattern/design/sheet-items.ts";
+import { t } from "#pattern/strings/lookup.ts";
 import { MIX } from "#shared/business/tappe/sets.ts";
 import { tilesForEmptyGroups } from "#ui/builder/store/fill-empty.ts";
 import { SizesStoreLayer } from "#ui/builder/store/sizes.ts";
@@ -132,9 +133,11 @@ export class LinksStoreLayer extends SizesStoreLayer {
     this.edit((state) => resetLinks(this.items, state));
   }
 
+  /** The strips that come from a garment's answers stay. */
   clearAll(): void {
     this.edit((state) => {
-      state.groupAssignments = {};
+      const asked = Object.entries(state.groupAssignments).filter(([groupId]) => this.garment?.isAsked(groupId));
+      state.groupAssignments = Object.fromEntries(asked);
       state.laneOverrides = {};
     });
   }
@@ -142,7 +145,9 @@ export class LinksStoreLayer extends SizesStoreLayer {
   /** Returns how many groups were filled. */
   fillEmpty(): number {
     const chosen = tilesForEmptyGroups(this.items, this.state, this.lib.tiles);
-    return this.edit((state) => Object.assign(state.groupAssignments, Object.fromEntries(chosen))) ? chosen.size : 0;
+    const isFilled = this.edit((state) => Object.assign(state.groupAssignments, Object.fromEntries(chosen)));
+    // An answer may not be able to name the tile.
+    return isFilled ? [...chosen.keys()].filter((groupId) => this.state.groupAssignments[groupId]).length : 0;
   }
 
   startSwap(): void {
@@ -169,11 +174,22 @@ export class LinksStoreLayer extends SizesStoreLayer {
   }
 
   swap(a: string, b: string): void {
+    if (this.#wouldShareAnswer(a, b) || this.#wouldShareAnswer(b, a)) {
+      this.notify(t("garment.noSwap"));
+      return;
+    }
     this.edit(({ groupAssignments, laneOverrides }) => {
       for (const tiles of [groupAssignments, laneOverrides]) {
         for (const [key, id] of Object.entries(tiles)) if (id === a || id === b) tiles[key] = id === a ? b : a;
       }
     });
+  }
+
+  /** Whether a tile that only an answer put on the sheet would take the place of one of the design's own. */
+  #wouldShareAnswer(tileId: string, replaced: string): boolean {
+    const own = Object.entries(this.state.groupAssignments).filter(([groupId]) => !this.garment?.isAsked(groupId));
+    const ownTiles = own.map(([, id]) => id);
+    return this.garment !== undefined && ownTiles.includes(replaced) && !ownTiles.includes(tileId);
   }
 
   #groupOf(itemId: string): string | undefined {

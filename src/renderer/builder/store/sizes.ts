@@ -15,9 +15,17 @@ export class SizesStoreLayer extends ViewingStoreLayer {
 
   setParam(key: string, valueMm: number, commit = true): void {
     if (this.readOnly) return;
+    if (this.refusesSize(key, commit)) return;
     const { patch, refused } = this.unlockedPatch(withinRanges({ [key]: valueMm }));
     if (Object.hasOwn(patch, key)) this.#write(patch, commit);
     else if (commit && refused[0]) this.lockedTry(refused[0]);
+  }
+
+  /** Whether an answer of the garment decides the size, so that it cannot be changed here. */
+  refusesSize(key: string, says = true): boolean {
+    const whyFixed = this.garment?.whyFixed(key);
+    if (whyFixed && says) this.notify(whyFixed);
+    return whyFixed !== undefined;
   }
 
   setParams(values: ParamMap, commit = true): void {
@@ -115,6 +123,7 @@ export class SizesStoreLayer extends ViewingStoreLayer {
     const before = this.dragBase ?? this.snapshot();
     this.dragBase = commit ? null : before;
     this.state.params = { ...this.state.params, ...patch };
+    if (commit) this.settle();
     if (commit && this.snapshot() !== before) this.record(before);
     this.publish();
   }

@@ -18,7 +18,7 @@ const designTexts = {
   modeView: "View",
   modeCustomise: "Customise",
   customiseHint:
-    "Changes are saved to “{name}” as you make them, for every order that uses it. This garment’s own strips are shown but never saved into the design.",
+    "Changes are saved to “{name}” as you make them, for every order that uses it. What this garment’s answers decide changes only this garment.",
   customiseLoading: "Loading the design…",
   customiseSaveAsNew: "Save as a new design",
   customiseNewTitle: "New design",
@@ -100,7 +100,7 @@ const fa: Translated<typeof en> = {
   modeView: "نمایش",
   modeCustomise: "سفارشی‌سازی",
   customiseHint:
-    "تغییرها همان لحظه در «{name}» ذخیره می‌شوند و برای همهٔ سفارش‌هایی که از این طرح استفاده می‌کنند اثر دارند. نوارهای همین لباس نشان داده می‌شوند اما در طرح ذخیره نمی‌شوند.",
+    "تغییرها همان لحظه در «{name}» ذخیره می‌شوند و برای همهٔ سفارش‌هایی که از این طرح استفاده می‌کنند اثر دارند. آنچه پاسخ‌های این لباس تعیین می‌کند فقط همین لباس را تغییر می‌دهد.",
   customiseLoading: "در حال بارگذاری طرح…",
   customiseSaveAsNew: "ذخیره به‌عنوان طرح جدید",
   customiseNewTitle: "طرح جدید",

@@ -6,13 +6,13 @@ import { sheetStepMm, snapParam } from "#ui/builder/canvas/snapping.ts";
 import type { ViewState } from "#ui/builder/canvas/view-state.ts";
 import { toSheet } from "#ui/builder/canvas/view-transform.ts";
 
-/** Commits even without a move, which fixes an auto-sized sheet at its current size. */
 export function draggingSheet(state: ViewState, { data }: Scene, handle: SheetHandle, press: Point): Gesture {
   const { viewport, events } = state;
   const paper = data.built.sheet;
   const start = toSheet(viewport.view, press);
   const drag = { handleId: handle.id, width: paper.width, height: paper.height };
   let pending = false;
+  let moved = false;
 
   return {
     mode: "sheet",
@@ -25,7 +25,10 @@ export function draggingSheet(state: ViewState, { data }: Scene, handle: SheetHa
       // A press sends moves without any movement, and those must not snap a typed size to the grid.
       const width = dx === 0 ? paper.width : snapParam("sheetWidth", paper.width + dx, step);
       const height = dy === 0 ? paper.height : snapParam("sheetHeight", paper.height + dy, step);
-      if (width !== drag.width || height !== drag.height) [drag.width, drag.height, pending] = [width, height, true];
+      if (width !== drag.width || height !== drag.height) {
+        [drag.width, drag.height] = [width, height];
+        pending = moved = true;
+      }
       return undefined;
     },
     flush() {
@@ -33,6 +36,9 @@ export function draggingSheet(state: ViewState, { data }: Scene, handle: SheetHa
       pending = false;
       events.sheetDrag?.(drag.width, drag.height, false);
     },
-    commit: () => events.sheetDrag?.(drag.width, drag.height, true),
+    commit() {
+      // A mere press must not fix the size of a sheet that follows its pieces.
+      if (moved) events.sheetDrag?.(drag.width, drag.height, true);
+    },
   };
 }

@@ -22,6 +22,7 @@ export function startGesture(state: ViewState, press: PointerSample, touch: bool
   const knob = knobAt(state, press, touch);
   if (knob) {
     if (knob.frame !== scene.activeFrame) events.selectFrame(knob.frame.id);
+    if (events.refusesSize?.(knob.handle.paramKey)) return { mode: "press", move: () => undefined };
     return draggingKnob(state, scene, knob, press);
   }
 

@@ -1,20 +1,18 @@
 import Copy from "lucide-react/icons/copy";
-import { useEffect, useState } from "react";
-import { setToState } from "#pattern/design/editing.ts";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { ReadyResolution } from "#pattern/design/resolve.ts";
 import type { TappeField } from "#pattern/design/tappe-fields.ts";
-import type { SetState } from "#shared/business/tappe/set-state.ts";
-import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { createSet } from "#ui/db/tappe/set-writes.ts";
 import { PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
-import { payloadOfEdit } from "#ui/features/tappe/customise/design-payload.ts";
+import { openingState } from "#ui/features/tappe/customise/design-payload.ts";
+import { createGarmentEditor } from "#ui/features/tappe/customise/garment-editor.ts";
 import { SaveChip } from "#ui/features/tappe/customise/SaveChip.tsx";
 import { useAutosave } from "#ui/features/tappe/customise/useAutosave.ts";
-import { openingState, useLinkedBuilder } from "#ui/features/tappe/customise/useLinkedBuilder.ts";
+import { useLinkedBuilder } from "#ui/features/tappe/customise/useLinkedBuilder.ts";
 import { LinksToggle } from "#ui/features/tappe/links/LinksToggle.tsx";
 import { TillLinksPanel } from "#ui/features/tappe/links/TillLinksPanel.tsx";
 import { pickDesign, uniqueDesignName } from "#ui/features/tappe/preview/design-choice.ts";
@@ -29,7 +27,7 @@ const LINKS_OPEN_FROM_PX = 1400;
 interface CustomiseViewProps {
   readonly resolution: ReadyResolution;
   readonly design: TappeOrderDesign;
-  readonly adjust: TappeAdjust | undefined;
+  readonly adjust: TappeAdjust;
   readonly userId: string;
 }
 
@@ -57,19 +55,23 @@ function Editor({
   const t = useStrings();
   const { database } = useBoot();
   const { set } = resolution;
-  const [opened] = useState(() => ({ set, state: garmentState(resolution, design.tiles) }));
-  const { builder, panel, state, links } = useLinkedBuilder({
-    set,
-    initialState: opened.state,
-    tiles: design.tiles,
-    fields,
-  });
-  const { saver, status } = useAutosave(opened.set, userId);
-  const [openedLinks] = useState(links);
-  useEffect(() => {
-    if (state !== opened.state || links !== openedLinks)
-      saver.change(payloadOfEdit(opened.set, opened.state, state, links));
-  }, [saver, opened, openedLinks, state, links]);
+  const answer = useEffectEvent(adjust.onEntry);
+  const [opened] = useState(set);
+  const [editor] = useState(() =>
+    createGarmentEditor({
+      set,
+      opened: openingState(resolution.state),
+      tiles: design.tiles,
+      fields: adjust.fields,
+      options: design.options,
+      entries: adjust.entries,
+      nameOf: (id) => fields.find((field) => field.id === id)?.label ?? "",
+      onEntry: (entry) => answer(entry),
+    }),
+  );
+  const { builder, panel } = useLinkedBuilder({ editor, set, tiles: design.tiles, fields });
+  const { saver, status } = useAutosave(opened, userId);
+  useEffect(() => editor.subscribe(() => saver.change(editor.payload())), [saver, editor]);
   const [showsLinks, setShowsLinks] = useState(innerWidth >= LINKS_OPEN_FROM_PX);
   const [isCopying, setCopying] = useState(false);
 
@@ -122,11 +124,4 @@ function Editor({
       )}
     </div>
   );
-}
-
-function garmentState(resolution: ReadyResolution, tiles: readonly TappeTile[]): SetState {
-  const own = setToState(resolution.set, tiles, NO_FIELDS, { sample: false });
-  const answered = Object.entries(resolution.state.groupAssignments).filter(([, tileId]) => tileId);
-  const groupAssignments = { ...own.groupAssignments, ...Object.fromEntries(answered) };
-  return openingState({ ...own, params: resolution.state.params, groupAssignments });
 }

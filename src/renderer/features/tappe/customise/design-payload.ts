@@ -1,8 +1,8 @@
 import { listsFromState, paramsOf } from "#pattern/design/stored-state.ts";
-import { sizedParams } from "#pattern/template/sizing.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type GroupBinding, liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { completeState, defaultParams } from "#ui/builder/store/state.ts";
 import type { SetChanges } from "#ui/db/tappe/set-writes.ts";
 
 const FIELDS = [
@@ -21,6 +21,12 @@ const FIELDS = [
 /** What an editor saves of a design. In one fixed order, so that equal designs have equal JSON. */
 export type DesignPayload = Pick<TappeSet, (typeof FIELDS)[number]>;
 
+/** What the builder and the links panel have made of a design. */
+export interface EditedDesign {
+  readonly state: SetState;
+  readonly links: TillLinks;
+}
+
 export interface TillLinks {
   readonly groupBindings: readonly GroupBinding[];
   readonly paramBindings: TappeSet["paramBindings"];
@@ -30,18 +36,15 @@ export interface TillLinks {
 export const payloadOfSet = (set: TappeSet): DesignPayload =>
   normalise({ ...set, groupBindings: liveGroupBindings(set) });
 
-/**
- * Returns the design for an edited state. A size that is unchanged since the builder `opened` may come from one
- * garment's answers, so the design keeps its own value for it.
- */
-export function payloadOfEdit(set: TappeSet, opened: SetState, state: SetState, links: TillLinks): DesignPayload {
+/** Filled in as the builder would do, so that the builder's defaults never count as an edit. */
+export const openingState = (state: SetState): SetState => completeState(state, defaultParams());
+
+/** Returns the design for an edited state. What is unchanged since the builder `opened` stays as the design has it. */
+export function payloadOfEdit(set: TappeSet, opened: SetState, { state, links }: EditedDesign): DesignPayload {
   const lists = listsFromState(state);
   const own = paramsOf(set);
-  // Resizing the whole set sets also those sizes that are the same as before, such as one at its minimum.
-  const { wajab } = state.params;
-  const resized = wajab === undefined || wajab === opened.params.wajab ? {} : sizedParams(wajab);
   const params = lists.params.flatMap(({ key, value }) => {
-    const saved = value === opened.params[key] && value !== resized[key] ? own[key] : value;
+    const saved = value === opened.params[key] ? own[key] : value;
     return saved === undefined ? [] : [{ key, value: saved }];
   });
   // The builder fills in export options where a design has none.

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { emptyStateOf } from "#pattern/design/stored-state.ts";
-import { sizedParams } from "#pattern/template/sizing.ts";
 import { aSet } from "#pattern/testing/documents.ts";
 import type { SetChanges } from "#ui/db/tappe/set-writes.ts";
 import type { TappeWriteResult } from "#ui/db/tappe/write-result.ts";
@@ -106,19 +105,10 @@ test("only what was edited is saved: not the garment's size, the builder's defau
     paramBindings: [],
     codeAliases: [],
   };
-  expect(changesBetween(stored, payloadOfEdit(set, opened, edited, links))).toEqual({
+  expect(changesBetween(stored, payloadOfEdit(set, opened, { state: edited, links }))).toEqual({
     params: [
       { key: "includeBack", value: 1 },
       { key: "wajab", value: 5 },
     ],
   });
-});
-
-test("resizing the whole set from a child's garment saves also the sizes that stay at their minimum", () => {
-  const adult = aSet();
-  const links = { groupBindings: [], paramBindings: [], codeAliases: [] };
-  const state = emptyStateOf(adult);
-  const sized = (wajab: number) => ({ ...state, params: { ...state.params, ...sizedParams(wajab) } });
-  const { params } = payloadOfEdit(adult, sized(3), sized(2.75), links);
-  expect(Object.fromEntries(params.map(({ key, value }) => [key, value]))).toMatchObject(sizedParams(2.75));
 });

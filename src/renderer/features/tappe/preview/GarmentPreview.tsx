@@ -98,8 +98,8 @@ function usePreview(props: GarmentPreviewProps) {
   });
   const shownSet = chosenView === "set" ? design?.resolution : undefined;
   const editable =
-    design && creation && shownSet?.status === "ready"
-      ? { design, resolution: shownSet, userId: creation.userId }
+    design && creation && adjust && shownSet?.status === "ready"
+      ? { design, adjust, resolution: shownSet, userId: creation.userId }
       : undefined;
   return {
     ...props,
@@ -175,7 +175,7 @@ function PreviewDialog({ preview }: { readonly preview: Preview }) {
         <DialogControls preview={preview} />
         {customised ? (
           <Suspense fallback={<PreviewLoading>{t.customiseLoading}</PreviewLoading>}>
-            <CustomiseView {...customised} adjust={adjust} />
+            <CustomiseView {...customised} />
           </Suspense>
         ) : (
           <DialogScrollBody className={cn("flex-auto", !shownSet && "max-h-[70vh]")}>

@@ -6,10 +6,11 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
 import { Alert } from "#ui/components/Alert.tsx";
-import { payloadOfEdit } from "#ui/features/tappe/customise/design-payload.ts";
+import { createDesignEditor } from "#ui/features/tappe/customise/design-editor.ts";
+import { openingState } from "#ui/features/tappe/customise/design-payload.ts";
 import { SaveChip } from "#ui/features/tappe/customise/SaveChip.tsx";
 import { useAutosave } from "#ui/features/tappe/customise/useAutosave.ts";
-import { openingState, useLinkedBuilder } from "#ui/features/tappe/customise/useLinkedBuilder.ts";
+import { useLinkedBuilder } from "#ui/features/tappe/customise/useLinkedBuilder.ts";
 import { LinksToggle } from "#ui/features/tappe/links/LinksToggle.tsx";
 import { TillLinksPanel } from "#ui/features/tappe/links/TillLinksPanel.tsx";
 import { DesignActions, DesignBadge } from "#ui/screens/tappe/DesignActions.tsx";
@@ -40,20 +41,21 @@ export function SetEditor(props: SetEditorProps) {
 function Editor({ set, tiles, fields, fieldsFailed, userId, offersDefault }: SetEditorProps) {
   const t = useStrings();
   const readOnly = !set.active;
-  const [opened] = useState(() => ({ set, state: openingState(setToState(set, tiles, fields, { sample: true })) }));
-  const { builder, panel, state, links } = useLinkedBuilder({
-    set,
-    initialState: opened.state,
-    tiles,
-    fields,
-    readOnly,
+  const [opened] = useState(set);
+  const [editor] = useState(() => {
+    const state = openingState(setToState(set, tiles, fields, { sample: true }));
+    return createDesignEditor({ set, opened: state, tiles });
   });
+  const { builder, panel } = useLinkedBuilder({ editor, set, tiles, fields, readOnly });
   const { saver, status } = useAutosave(set, userId, readOnly);
   const [typedName, setTypedName] = useState("");
   const [showsLinks, setShowsLinks] = useState(true);
   useEffect(() => {
-    if (!readOnly) saver.change(payloadOfEdit(opened.set, opened.state, state, links));
-  }, [saver, opened, state, links, readOnly]);
+    if (readOnly) return undefined;
+    const save = () => saver.change(editor.payload());
+    save();
+    return editor.subscribe(save);
+  }, [saver, editor, readOnly]);
 
   function rename(name: string) {
     setTypedName(name.trim());
@@ -63,7 +65,7 @@ function Editor({ set, tiles, fields, fieldsFailed, userId, offersDefault }: Set
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-near px-group pt-near pb-group">
       <div className="flex items-center gap-field">
-        <NameField initialName={opened.set.name} disabled={readOnly} onCommit={rename} />
+        <NameField initialName={opened.name} disabled={readOnly} onCommit={rename} />
         <DesignBadge set={set} />
         {!readOnly && <SaveChip status={status} onRetry={() => void saver.flush()} />}
         <div className="ms-auto flex shrink-0 items-center gap-near">

@@ -1,0 +1,72 @@
+import type { Locator } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Cashier } from "./cashier.ts";
+import { startEmbroideredGarment } from "./preview-page.ts";
+import { type RunningTill, startTill } from "./running-till.ts";
+
+const WAIT = { timeout: 40_000, interval: 50 };
+
+let till: RunningTill;
+let cashier: Cashier;
+beforeAll(async () => {
+  till = await startTill({ country: "AE" });
+  cashier = await Cashier.pairAndSignIn(till, "store_manager");
+});
+afterAll(() => till.stop());
+
+const shoot = (name: string) => till.page.screenshot({ path: `artefacts/customise/${name}.png` });
+
+/** Touches the middle of a control, which leaves the focus where it is. */
+async function touch(control: Locator): Promise<void> {
+  const box = await control.boundingBox();
+  if (!box) throw new Error("Nothing to touch.");
+  const devTools = await till.page.context().newCDPSession(till.page);
+  await devTools.send("Emulation.setTouchEmulationEnabled", { enabled: true });
+  const at = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  await devTools.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints: [at] });
+  await devTools.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await devTools.send("Emulation.setTouchEmulationEnabled", { enabled: false });
+}
+
+test("a size that is being typed in the builder counts when the dialog is left with a touch", async () => {
+  const { t, dialog, page } = cashier;
+  const { defaultSet } = await startEmbroideredGarment(cashier);
+  const storedSet = () => till.office.archive.get("tappe_sets", defaultSet.id);
+  const sizeOf = (key: string) => storedSet()?.params.find((param) => param.key === key)?.value;
+  const size = dialog.getByRole("region", { name: t.tappeAdjustTitle }).getByRole("textbox");
+  const builder = dialog.locator("[data-owns-keys]");
+  const customise = async () => {
+    await cashier.use(cashier.button(t.designEdit));
+    await dialog.getByText(t.tdUpToDate, { exact: true }).waitFor();
+  };
+
+  await cashier.use(cashier.button(t.previewExpandAction));
+  await cashier.enter(size, "3", "Tab");
+  await customise();
+  await cashier.use(builder.getByRole("button", { name: "Pocket" }).first());
+  const pocket = builder.locator("[data-param=pendulLength]");
+  await pocket.scrollIntoViewIfNeeded();
+  expect(await pocket.locator("input[type=range]").isDisabled()).toBe(true);
+  await shoot("decided by the order");
+  await cashier.press("Escape", "Escape");
+
+  const wholeSet = builder.getByRole("spinbutton", { name: "Whole set size" });
+  await cashier.enter(wholeSet, "4");
+  await touch(dialog.getByRole("button", { name: t.close }));
+  await dialog.waitFor({ state: "detached" });
+  await cashier.use(cashier.button(t.previewExpandAction));
+  await expect.poll(() => size.inputValue(), WAIT).toBe("4");
+
+  await cashier.enter(size, "", "Delete", "Tab");
+  await customise();
+  await cashier.use(builder.getByRole("button", { name: "Yoke" }).first());
+  await cashier.enter(builder.locator("[data-param=jeegHeight] input[type=number]"), "433");
+  await touch(dialog.getByRole("group", { name: t.designPickerLabel }).getByRole("button").nth(1));
+  await expect.poll(() => sizeOf("jeegHeight"), WAIT).toBe(433);
+  expect(storedSet()?.params.filter(({ key }) => key !== "jeegHeight")).toEqual(
+    expect.arrayContaining(defaultSet.params.filter(({ key }) => key !== "jeegHeight")),
+  );
+  await page.waitForTimeout(500);
+  await shoot("another design");
+  expect(till.pageErrors).toEqual([]);
+});
