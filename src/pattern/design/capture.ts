@@ -12,7 +12,7 @@ export interface DesignSources extends GarmentAnswers {
   readonly sets: readonly TappeSet[];
   readonly tiles: readonly TileDocument[];
   /** The set that was picked for this garment, where no answer names it. */
-  readonly memoryChoiceId?: string | undefined;
+  readonly pickedSetId?: string | undefined;
   /** For a garment that already has a frozen design. */
   readonly ordered?: OrderedGarment | undefined;
 }
@@ -26,7 +26,7 @@ export function resolveGarmentDesign(sources: DesignSources): GarmentDesignField
 
 /** Returns a garment's drawing as it will be frozen; `undefined` when no set applies. */
 export function resolveGarment(sources: DesignSources): TappeSetResolution | undefined {
-  const { sets: _sets, memoryChoiceId: _choice, ordered, ...rest } = sources;
+  const { sets: _sets, pickedSetId: _choice, ordered, ...rest } = sources;
   const { set } = chooseGarmentSet(sources);
   if (!set) return undefined;
   return set.id === ordered?.design.setId

@@ -135,6 +135,18 @@ test("an answer that names another design draws that as it is today; naming the 
   expect(amend({}, { sets })).toMatchObject({ setName: "Rose", strips: { centre: "40" } });
 });
 
+test("an ordered garment can be switched to a design that no answer names, and back to its own as it was frozen", () => {
+  const { ordered, amend } = takeOrder();
+  const sets = [
+    { ...classic, ...since },
+    { ...edited, groupBindings: [fixed("centre", "40")] },
+  ];
+  const unnamed = { design: "" };
+  expect(amend(unnamed, { sets, pickedSetId: "rose" })).toEqual(ordered);
+  expect(amend(unnamed, { sets, pickedSetId: "set" })).toMatchObject({ setName: "Classic" });
+  expect(amend(unnamed, { sets })).toMatchObject({ setName: "Classic" });
+});
+
 test("a garment left without any strip keeps its drawing, because nothing would be frozen", () => {
   const sets = [{ ...classic, groupBindings: [asked("ring-1", "edge")] }];
   const answers = answering({ edge: "7" });

@@ -32,11 +32,11 @@ export function chooseOrderedSet(
   const stored = storedAnswers(garment);
   const choice = chooseTappeSet({ ...sources, sets, options: [...stored.options, ...sources.options] });
   const isNamed = choice.source === "question" && choice.set !== chooseTappeSet({ sets, ...stored }).set;
-  if (isNamed || choice.source === "memory") return choice;
+  if (isNamed || choice.source === "picked") return choice;
   const own = sets.find(({ id }) => id === design.setId);
   // A till that was paired after the set was deleted never had it. The frozen design has all that is drawn.
   const standIn = choice.set && { ...choice.set, id: design.setId, groupBindings: [], paramBindings: [] };
-  return { ...choice, set: own ?? standIn, source: "memory" };
+  return { ...choice, set: own ?? standIn, source: "picked" };
 }
 
 /** Returns the drawing with the present answers. If they leave no strip at all, nothing is frozen and the old one stays. */

@@ -185,10 +185,10 @@ describe("the choice of a set", () => {
   test.each([
     [" rose 2", "lotus", { set: { id: "rose" }, source: "question" }],
     ["Rose ۲", undefined, { set: { id: "rose" }, source: "question" }],
-    ["Old", "lotus", { set: { id: "lotus" }, source: "memory", notFoundName: "Old" }],
+    ["Old", "lotus", { set: { id: "lotus" }, source: "picked", notFoundName: "Old" }],
     ["", "old", { set: { id: "classic" }, source: "default" }],
-  ])("the set is chosen from the answer %j and the remembered choice %s", (design, memoryChoiceId, choice) => {
-    expect(chooseTappeSet({ sets, memoryChoiceId, ...answering({ design, other: "Lotus" }) })).toMatchObject(choice);
+  ])("the set is chosen from the answer %j and the remembered choice %s", (design, pickedSetId, choice) => {
+    expect(chooseTappeSet({ sets, pickedSetId, ...answering({ design, other: "Lotus" }) })).toMatchObject(choice);
   });
 
   test("a retired question is not consulted, and without a default nothing is chosen", () => {

@@ -13,7 +13,7 @@ import { compareText } from "#shared/utils/compare-text.ts";
 
 export interface SetChoice {
   readonly set: TappeSet | undefined;
-  readonly source: "question" | "memory" | "default";
+  readonly source: "question" | "picked" | "default";
   readonly defaultSet: TappeSet | undefined;
   readonly activeSets: readonly TappeSet[];
   /** The question whose answer names the set, where the default set binds one. */
@@ -28,12 +28,12 @@ const activeTappeSets = (sets: readonly TappeSet[]): TappeSet[] =>
 
 export const sameDesignName = (a: string, b: string): boolean => normaliseCode(a) === normaliseCode(b);
 
-/** Chooses the set that the garment's answers name, else the remembered one, else the line's default. */
+/** Chooses the set that the garment's answers name, else the one that was picked for it, else the line's default. */
 export function chooseTappeSet({
   sets,
-  memoryChoiceId,
+  pickedSetId,
   ...answers
-}: GarmentAnswers & { readonly sets: readonly TappeSet[]; readonly memoryChoiceId?: string | undefined }): SetChoice {
+}: GarmentAnswers & { readonly sets: readonly TappeSet[]; readonly pickedSetId?: string | undefined }): SetChoice {
   const activeSets = activeTappeSets(sets);
   const defaultSet = pickDefaultSet(sets);
   const binding = defaultSet?.groupBindings.find(
@@ -47,11 +47,11 @@ export function chooseTappeSet({
   const named = typedName === undefined ? undefined : setNamed(activeSets, typedName);
   if (named) return { ...context, set: named, source: "question" };
 
-  const remembered = activeSets.find(({ id }) => id === memoryChoiceId);
+  const picked = activeSets.find(({ id }) => id === pickedSetId);
   return {
     ...context,
-    set: remembered ?? defaultSet,
-    source: remembered ? "memory" : "default",
+    set: picked ?? defaultSet,
+    source: picked ? "picked" : "default",
     ...(typedName !== undefined && { notFoundName: typedName }),
   };
 }

@@ -68,7 +68,11 @@ test("an order can be taken when the pictures of its garments could not be read"
   const chain = { groups: [], fields: [], options: [], storePrices: [] };
   const container = show(
     <>
-      <PreviewPane garment={{ businessLine: "mens", chain, entries: [] }} onEntry={undefined} exportName={undefined} />
+      <PreviewPane
+        garment={{ businessLine: "mens", chain, entries: [] }}
+        answering={undefined}
+        exportName={undefined}
+      />
       The order
     </>,
     database,

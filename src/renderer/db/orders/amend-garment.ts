@@ -57,6 +57,8 @@ export interface GarmentContext extends Acting {
 interface GarmentDraft extends Omit<GarmentRecord, "notes"> {
   /** `null` removes the notes; absent keeps them. */
   readonly notes?: string | null | undefined;
+  /** The pattern set that was picked for it, where no answer names one. */
+  readonly designSetId?: string | undefined;
 }
 
 export interface GarmentEdit extends GarmentDraft {
@@ -94,6 +96,7 @@ export async function amendGarment(
   const design = await captureNewDesign(database, context, {
     ...designSubject(await orderOf(database, before.orderId), before),
     entries,
+    pickedSetId: edit.designSetId,
     garment: before,
   });
 
@@ -161,9 +164,9 @@ export async function addGarment(
   });
   if (hasBlockingIssue(issues)) return { kind: "blocked", issues };
   const stamp = createdBy(actor);
-  const { entries } = draft;
+  const { entries, designSetId: pickedSetId } = draft;
   const subject = designSubject(order, { id: stamp.id, storeId });
-  const design = await captureNewDesign(database, context, { ...subject, entries, garment: undefined });
+  const design = await captureNewDesign(database, context, { ...subject, entries, pickedSetId, garment: undefined });
   const clothLine = draft.cloth && (await checkCloth(database, draft.cloth, order, context));
   if (clothLine && lineStopsOrder(clothLine)) return { kind: "cloth_blocked", issues: clothLine.issues };
 

@@ -1,5 +1,6 @@
 import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { money } from "#shared/utils/money.ts";
 import { setGarmentCloth } from "#ui/db/orders/amend-garment.ts";
@@ -13,7 +14,6 @@ import { readGarments } from "#ui/db/orders/order-view.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
 import { goodsSalesToReverse, goodsStockNote$ } from "#ui/db/stock/order-stock.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { designMemoryKey, readRememberedDesign, rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import { openTestCounter, SHIRT, type TestCounter } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
@@ -290,11 +290,12 @@ describe("when the store fails", () => {
   });
 
   test("the next attempt freezes the design that was chosen for the garment", async () => {
-    const [garment] = (await readDraft(database, id)).garments;
-    rememberDesign(designMemoryKey(id, garment?.orderDetailId ?? ""), "lotus");
+    const [first] = (await readDraft(database, id)).garments;
+    const pick = (garment: DraftGarment) => ({ ...garment, designSetId: "lotus" });
+    await updateGarment(database, id, first?.orderDetailId ?? "", pick);
     const chosen: (string | undefined)[][] = [];
     async function captureDesigns({ garments }: Parameters<DraftDesignCapturer>[0]) {
-      chosen.push(garments.map(({ orderDetailId }) => readRememberedDesign(designMemoryKey(id, orderDetailId))));
+      chosen.push(garments.map(({ designSetId }) => designSetId));
       return new Map();
     }
     const failing = refuseWrites(database, isSecondSale);

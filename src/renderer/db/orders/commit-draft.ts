@@ -24,7 +24,6 @@ import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
 import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import { readStockSources } from "#ui/db/stock/stock-sources.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { forgetDraftDesigns } from "#ui/db/tappe/design-memory.ts";
 import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -156,7 +155,6 @@ export async function commitDraft(
 
   if (run.state === "needs_attention") return { kind: "needs_attention", executionId: run.id };
   if (run.state !== "completed") return { kind: "rolled_back", failureReason: run.failureReason };
-  forgetDraftDesigns(draft.id);
   return { kind: "committed", orderId: draft.orderId, orderNumber: number, deviceCode };
 }
 

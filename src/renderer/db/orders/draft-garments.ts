@@ -13,7 +13,6 @@ import type { OrderDraft } from "#shared/collections/order-draft/order-draft.sch
 import type { PricingTier } from "#shared/constants/catalogue.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
 import { patchDraft } from "#ui/db/orders/drafts.ts";
-import { copyRememberedDesign, designMemoryKey } from "#ui/db/tappe/design-memory.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
@@ -29,6 +28,7 @@ interface GarmentConfiguration extends GarmentProvenance {
   readonly cloth?: DraftCloth;
   readonly typedCloth?: TypedCloth;
   readonly fromProfile?: DraftGarment["fromProfile"];
+  readonly designSetId?: string | undefined;
   readonly profileNotices?: readonly ProfileNotice[];
 }
 
@@ -66,9 +66,7 @@ export async function duplicateGarment(
   const original = draft?.garments.find(({ orderDetailId }) => orderDetailId === lineId);
   if (!original || original.goods) return undefined;
   const { profileNotices: _seenOnOriginal, ...configuration } = original;
-  const copyId = await addConfiguredGarment(database, draftId, configuration, lineId);
-  copyRememberedDesign(designMemoryKey(draftId, lineId), designMemoryKey(draftId, copyId));
-  return copyId;
+  return addConfiguredGarment(database, draftId, configuration, lineId);
 }
 
 export const updateGarment = (
@@ -155,13 +153,15 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
 
 /** The undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
-  const { entries, quantity, pricingTier, notes, cloth, typedCloth, fromProfile, profileNotices } = configuration;
+  const { entries, quantity, pricingTier, notes, cloth, typedCloth, designSetId, fromProfile, profileNotices } =
+    configuration;
   return {
     ...newLineIds(),
     quantity,
     pricingTier,
     entries,
     notes: notes || undefined,
+    designSetId,
     profileNotices,
     ...garmentProvenanceOf(configuration),
     // The copy draws its own length from stock, and needs its own approval for it.

@@ -7,12 +7,6 @@ import { appError } from "#shared/errors.ts";
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { mintTrackingToken, newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
-import {
-  copyRememberedDesign,
-  designMemoryKey,
-  forgetDraftDesigns,
-  rememberDesign,
-} from "#ui/db/tappe/design-memory.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 interface DraftContext {
@@ -140,22 +134,13 @@ export const setDraftTrialDate = (database: TillDatabase, id: string, date: Busi
 
 export async function discardDraft(database: TillDatabase, id: string): Promise<void> {
   await database.order_drafts.remove(id);
-  forgetDraftDesigns(id);
 }
 
 /** Gives the draft new ids for everything its order will write, after a run has used up the old ones. */
-export async function renewDraftIdentity(database: TillDatabase, id: string): Promise<void> {
-  const keysOf = ({ garments }: OrderDraft) => garments.map(({ orderDetailId }) => designMemoryKey(id, orderDetailId));
-  let oldKeys: readonly string[] = [];
-  await patchDraft(database, id, (draft) => {
-    const renewed = withRenewedIdentity(draft, { newId, newClientId, newTrackingToken: mintTrackingToken });
-    // Copy the chosen designs to the new ids. The old ones are removed only after the write, which may fail.
-    oldKeys = keysOf(draft);
-    for (const [at, key] of keysOf(renewed).entries()) copyRememberedDesign(oldKeys[at] ?? key, key);
-    return renewed;
-  });
-  for (const key of oldKeys) rememberDesign(key, undefined);
-}
+export const renewDraftIdentity = (database: TillDatabase, id: string): Promise<void> =>
+  patchDraft(database, id, (draft) =>
+    withRenewedIdentity(draft, { newId, newClientId, newTrackingToken: mintTrackingToken }),
+  );
 
 const draftsQuery = (storeId: string) =>
   ({ selector: { storeId }, index: ["storeId", "updatedAt"], sort: { updatedAt: "desc" } }) as const;

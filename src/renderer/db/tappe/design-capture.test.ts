@@ -4,7 +4,6 @@ import type { GarmentDesignFields } from "#shared/collections/garment-design/gar
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { draftDesignCapturer, tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { designMemoryKey, rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -31,13 +30,10 @@ async function tillWith(sets: TappeSet[], tiles: TappeTile[] = [aTile("7"), aTil
 
 test("each garment of a draft is frozen with its own choice, unless its sheet stays empty", async () => {
   const { captureDraft } = await tillWith([classic, lotus]);
-  rememberDesign(designMemoryKey("draft", "b"), "lotus");
-  rememberDesign(designMemoryKey("draft", "c"), "lotus");
-
+  const lotusPicked = { designSetId: "lotus" };
   const designs = await captureDraft({
-    id: "draft",
     businessLine: "tappe",
-    garments: [garment("a", "12"), garment("b", "12"), garment("c", "")],
+    garments: [garment("a", "12"), { ...garment("b", "12"), ...lotusPicked }, { ...garment("c", ""), ...lotusPicked }],
   });
   expect([...designs].map(([id, { setName }]) => [id, setName])).toEqual([
     ["a", "Classic"],
@@ -49,7 +45,7 @@ test.each(["12.5", "a/b", "a\\b", "x".repeat(65)])(
   "the typed code %s does not keep the design from being stored",
   async (code) => {
     const { captureDraft, store } = await tillWith([classic]);
-    const designs = await captureDraft({ id: "d", businessLine: "tappe", garments: [garment("a", code)] });
+    const designs = await captureDraft({ businessLine: "tappe", garments: [garment("a", code)] });
     expect(await store(designs.get("a"))).toMatchObject({ setName: "Classic", codes: [] });
   },
 );
@@ -62,7 +58,6 @@ test("a design that is too large or fails does not affect the other garments' de
   const broken = { orderDetailId: "broken", entries: null as never };
 
   const designs = await captureDraft({
-    id: "d",
     businessLine: "tappe",
     garments: [garment("big", "big"), broken, garment("a", "12")],
   });
@@ -79,10 +74,10 @@ test("lines without patterns read nothing, and a failed read is logged as a warn
   const garments = [garment("a", "12")];
 
   expect(await captureOne({ businessLine: "mens", entries: form.entries })).toBeNull();
-  expect((await captureDraft({ id: "d", businessLine: "mens", garments })).size).toBe(0);
+  expect((await captureDraft({ businessLine: "mens", garments })).size).toBe(0);
   expect(warnings()).toEqual([]);
   expect(await captureOne({ businessLine: "tappe", entries: form.entries })).toBeNull();
-  expect((await captureDraft({ id: "d", businessLine: "tappe", garments })).size).toBe(0);
+  expect((await captureDraft({ businessLine: "tappe", garments })).size).toBe(0);
   expect(warnings()).toEqual(["garment design not captured", "garment designs not captured"]);
 });
 
@@ -92,13 +87,13 @@ test.each([{ active: false }, { deletedAt: "2026-01-01T00:00:00.000Z" }])(
     const { database } = await tillWith([classic, lotus]);
     const capture = tillDesignCapturer(database, BRAND_ID, form);
     const answers = { businessLine: "tappe", entries: form.entries } as const;
-    const design = (await capture({ ...answers, memoryChoiceId: "lotus" }))!;
+    const design = (await capture({ ...answers, pickedSetId: "lotus" }))!;
 
     await database.tappe_sets.modify("lotus", (set) => ({ ...set, ...removal }));
     await database.tappe_tiles.modify("12", (tile) => ({ ...tile, ...removal }));
     await database.tappe_tiles.insert(aTile("0-successor", { code: "12" }));
 
     expect(await capture({ ...answers, ordered: ordering(design, form) })).toEqual(design);
-    expect(await capture({ ...answers, memoryChoiceId: "lotus" })).toMatchObject({ setName: "Classic" });
+    expect(await capture({ ...answers, pickedSetId: "lotus" })).toMatchObject({ setName: "Classic" });
   },
 );

@@ -4,11 +4,10 @@ import type { GarmentAnswers } from "#pattern/design/answers.ts";
 import type { DesignSources } from "#pattern/design/capture.ts";
 import { isGarmentDesignWithinSize } from "#shared/collections/garment-design/design-revisions.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
-import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { MAX_TAPPE_PARAMS, TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
-import { designMemoryKey, readRememberedDesign } from "#ui/db/tappe/design-memory.ts";
 import { garmentSets$, readTileCodes } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -17,7 +16,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** The parts of an attribute chain that a capture needs. */
 type OrderForm = Pick<GarmentAnswers, "fields" | "options">;
 
-type Garment = Pick<DesignSources, "entries" | "memoryChoiceId" | "ordered">;
+type Garment = Pick<DesignSources, "entries" | "pickedSetId" | "ordered">;
 
 export type GarmentDesignCapturer = (
   garment: Garment & { readonly businessLine: BusinessLine },
@@ -25,9 +24,8 @@ export type GarmentDesignCapturer = (
 
 /** Resolves to the designs by `orderDetailId`, for the garments that got one. */
 export type DraftDesignCapturer = (draft: {
-  readonly id: string;
   readonly businessLine?: BusinessLine | undefined;
-  readonly garments: readonly { readonly orderDetailId: string; readonly entries: readonly GarmentEntry[] }[];
+  readonly garments: readonly Pick<DraftGarment, "orderDetailId" | "entries" | "designSetId">[];
 }) => Promise<ReadonlyMap<string, GarmentDesignFields>>;
 
 /** Room for the ids, times and names that the order adds to make a document of the design. */
@@ -47,15 +45,12 @@ export const tillDesignCapturer =
 
 export const draftDesignCapturer =
   (database: TillDatabase, brandId: string, form: OrderForm): DraftDesignCapturer =>
-  async ({ id, businessLine, garments }) => {
+  async ({ businessLine, garments }) => {
     const designs = new Map<string, GarmentDesignFields>();
     try {
       const capture = businessLine && (await prepareCapture(database, { brandId, businessLine, form }));
-      for (const { orderDetailId, entries } of garments) {
-        const design = await capture?.({
-          entries,
-          memoryChoiceId: readRememberedDesign(designMemoryKey(id, orderDetailId)),
-        });
+      for (const { orderDetailId, entries, designSetId } of garments) {
+        const design = await capture?.({ entries, pickedSetId: designSetId });
         if (design) designs.set(orderDetailId, design);
       }
     } catch (error) {

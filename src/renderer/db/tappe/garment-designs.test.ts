@@ -21,7 +21,7 @@ async function orderWithRose(designRevision = 1) {
   );
   for (const id of ["7", "12", "40"]) await database.tappe_tiles.insert(aTile(id));
   const capture = tillDesignCapturer(database, BRAND_ID, taken);
-  const content = await capture({ businessLine: "tappe", entries: taken.entries, memoryChoiceId: "rose" });
+  const content = await capture({ businessLine: "tappe", entries: taken.entries, pickedSetId: "rose" });
   const ids = { brandId: BRAND_ID, storeId: "store", orderId: "order", orderDetailId: "garment" };
   await database.garment_designs.insert(
     documentFor("garment_designs", { id: "first", ...ids, ...content, designRevision }),

@@ -7,6 +7,7 @@ import {
   nextGarmentDesignRevision,
 } from "#shared/collections/garment-design/design-revisions.ts";
 import type { GarmentDesign } from "#shared/collections/garment-design/garment-design.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -27,7 +28,7 @@ interface AmendedGarment {
   readonly businessLine: BusinessLine;
   readonly entries: readonly GarmentEntry[];
   /** The set that was picked for the garment, where no answer names it. */
-  readonly memoryChoiceId?: string | undefined;
+  readonly pickedSetId?: string | undefined;
   /** The garment before the amendment; `undefined` for one that it added. */
   readonly garment: OrderedGarment["garment"] | undefined;
 }
@@ -54,13 +55,13 @@ export const garmentDesigns$ = (
 export async function captureNewDesign(
   database: TillDatabase,
   { brandId, actor, captureDesign }: Amender,
-  { storeId, orderId, orderDetailId, businessLine, entries, memoryChoiceId, garment }: AmendedGarment,
+  { storeId, orderId, orderDetailId, businessLine, entries, pickedSetId, garment }: AmendedGarment,
 ): Promise<GarmentDesign | undefined> {
   if (!captureDesign || !actor.name || !actor.userId) return undefined;
   try {
     const newest = await newestDesign(database, brandId, orderDetailId);
     const ordered = newest && garment && { design: newest, garment };
-    const content = await captureDesign({ businessLine, entries, memoryChoiceId, ordered });
+    const content = await captureDesign({ businessLine, entries, pickedSetId, ordered });
     if (!content || !garmentDesignChanged(newest, content.drawingKey)) return undefined;
 
     const now = nowAsDateString();
@@ -121,6 +122,12 @@ async function newestDesign(
   const newest = { index: BY_GARMENT, sort: { designRevision: "desc" }, limit: 1 } as const;
   return (await database.garment_designs.find({ selector: { brandId, orderDetailId }, ...newest }).exec())[0];
 }
+
+/** Returns the design that an ordered garment is made in. A copy is made in it too, unless its answers name another. */
+export const designSetIdOf = async (
+  database: TillDatabase,
+  { brandId, id }: Pick<OrderDetail, "brandId" | "id">,
+): Promise<string | undefined> => (await newestDesign(database, brandId, id))?.setId;
 
 const newestFirst = (designs: readonly GarmentDesign[]) =>
   designs.toSorted((a, b) => b.designRevision - a.designRevision);

@@ -2,10 +2,9 @@ import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { BootContext, type BootValue } from "#ui/boot/boot-value.ts";
 import { renderComponent } from "#ui/components/testing.tsx";
-import { rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
-import { type TappeFieldsState, useRememberedDesign, useTappeFields } from "#ui/features/tappe/tappe-reads.ts";
+import { type TappeFieldsState, useTappeFields } from "#ui/features/tappe/tappe-reads.ts";
 import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
@@ -42,10 +41,10 @@ test("the questions are listed in the form's order, and a change that they do no
     ),
   );
 
-  let seen: { fields?: TappeFieldsState; setId?: string | undefined } = {};
+  let seen: { fields?: TappeFieldsState } = {};
   const report = (next: typeof seen) => void (seen = next);
   function Screen() {
-    report({ fields: useTappeFields(), setId: useRememberedDesign("draft:line") });
+    report({ fields: useTappeFields() });
     return null;
   }
   renderComponent(
@@ -65,7 +64,5 @@ test("the questions are listed in the form's order, and a change that they do no
   });
 
   await act(() => database.attribute_options.modify("o249", (option) => ({ ...option, label: "unlisted" })));
-  act(() => rememberDesign("draft:line", "rose"));
-  expect(seen.setId).toBe("rose");
   expect(seen.fields).toBe(first);
 });

@@ -1,4 +1,4 @@
-import { useMemo, useSyncExternalStore } from "react";
+import { useMemo } from "react";
 import { map } from "rxjs";
 import { type TappeField, tappeFieldsOf } from "#pattern/design/tappe-fields.ts";
 import type { Lang } from "#pattern/strings/lookup.ts";
@@ -6,7 +6,6 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { attributeChain$ } from "#ui/db/catalogue/attribute-chain.ts";
-import { readRememberedDesign, subscribeToDesignMemory } from "#ui/db/tappe/design-memory.ts";
 import { tappeSets$, tappeTiles$ } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { useStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
@@ -27,9 +26,6 @@ export const useTappeUserId = (): string | undefined => useSession().session?.us
 
 /** The pattern engine and the builder have no Urdu texts. */
 export const usePatternLang = (): Lang => (useLanguage().language === "fa" ? "fa" : "en");
-
-export const useRememberedDesign = (key: string | undefined): string | undefined =>
-  useSyncExternalStore(subscribeToDesignMemory, () => (key === undefined ? undefined : readRememberedDesign(key)));
 
 /** One shared empty list, so that it does not invalidate memos. */
 export const NO_FIELDS: readonly TappeField[] = [];

@@ -41,6 +41,7 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
 
 function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly row: AmendRow }) {
   const { chain, opened, saving } = model;
+  const { entries, designSetId } = row.garment;
   const { order } = model.view;
   const designs = useFreshStream(garmentDesigns$, { brandId: order.brandId, orderId: order.id });
   const design = opened && designs?.get(opened.id)?.[0];
@@ -57,8 +58,16 @@ function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly ro
   if (!designs) return null;
   return (
     <PreviewPane
-      garment={{ businessLine: order.businessLine, chain, entries: row.garment.entries, ordered }}
-      onEntry={saving ? undefined : model.setEntry}
+      garment={{ businessLine: order.businessLine, chain, entries, pickedSetId: designSetId, ordered }}
+      answering={
+        saving
+          ? undefined
+          : {
+              onEntry: model.setEntry,
+              // Its own design needs no pick, and one would count as a change.
+              onPick: (setId) => model.pickDesign(setId === design?.setId ? undefined : setId),
+            }
+      }
       exportName={exportName}
     />
   );

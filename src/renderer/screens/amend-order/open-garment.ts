@@ -8,7 +8,11 @@ import { amendedCloth, type ClothChoice, withHeldApproval } from "#ui/db/orders/
 import { sameJson } from "#ui/db/store/plain.ts";
 import { clothChoiceOfLine } from "#ui/features/cloth/stored-cloth.ts";
 
-export type EditingRecord = GarmentRecord & { readonly orderDetailId: string };
+export interface EditingRecord extends GarmentRecord {
+  readonly orderDetailId: string;
+  /** A design that is picked now, and that no answer names. */
+  readonly designSetId?: string | undefined;
+}
 
 /** The garment in the form. Nothing of it is written before Save. */
 export interface OpenGarment {
@@ -38,12 +42,15 @@ export const openStored = (garment: OrderDetail): OpenGarment => ({
   opened: garment,
 });
 
-export const openAddition = ({ entries, quantity, pricingTier, notes }: GarmentRecord): OpenGarment => ({
-  record: { orderDetailId: newId(), entries, quantity, pricingTier, ...(notes && { notes }) },
+export const openAddition = (
+  { entries, quantity, pricingTier, notes }: GarmentRecord,
+  designSetId?: string,
+): OpenGarment => ({
+  record: { orderDetailId: newId(), entries, quantity, pricingTier, ...(notes && { notes }), designSetId },
 });
 
 export const isRecordChanged = ({ record, opened }: OpenGarment): boolean =>
-  !opened || !sameRecord(record, recordOfGarment(opened));
+  !opened || record.designSetId !== undefined || !sameRecord(record, recordOfGarment(opened));
 
 export const isClothChanged = ({ cloth }: OpenGarment): boolean =>
   cloth !== undefined && !sameJson(cloth.choice, cloth.opened && clothChoiceOfLine(cloth.opened));

@@ -31,8 +31,8 @@ export async function saveGarment(
   { orderId, open, context, onWritten }: Save,
 ): Promise<AmendOutcome> {
   const { opened, cloth } = open;
-  const { entries, quantity, pricingTier, notes } = open.record;
-  const draft = { entries, quantity, pricingTier, notes: notes || null };
+  const { entries, quantity, pricingTier, notes, designSetId } = open.record;
+  const draft = { entries, quantity, pricingTier, notes: notes || null, designSetId };
   if (!opened) return addGarment(database, orderId, { ...draft, cloth: cloth?.choice }, newClientId(), context);
 
   const { id } = opened;

@@ -21,6 +21,7 @@ import type { AmendOutcome } from "#ui/db/orders/amend-garment.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
 import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
@@ -138,7 +139,7 @@ export function useAmendOrder(sources: AmendSources) {
     else show(openAddition({ entries: defaultGarmentEntries(chain), quantity: 1, pricingTier: "normal" }));
   }
 
-  function duplicate(): void {
+  async function duplicate(): Promise<void> {
     if (dirty) {
       refuseUnsaved();
       return;
@@ -150,7 +151,12 @@ export function useAmendOrder(sources: AmendSources) {
       [one.groupLabel, one.fieldLabel, "optionLabel" in one && one.optionLabel].filter(Boolean).join(" · "),
     );
     const clothName = stored && (stored.title || t.clothModeOwn);
-    show(openAddition(copy), { notCopied: [...answers, ...(clothName ? [clothName] : [])] });
+    try {
+      const designSetId = await designSetIdOf(database, open.opened);
+      show(openAddition(copy, designSetId), { notCopied: [...answers, ...(clothName ? [clothName] : [])] });
+    } catch (failure) {
+      updateMessages({ error: errorText(renderError(failure, t)) });
+    }
   }
 
   function discard() {
@@ -267,6 +273,7 @@ export function useAmendOrder(sources: AmendSources) {
         ...record,
         entries: [...record.entries.filter(({ fieldId }) => fieldId !== entry.fieldId), entry],
       })),
+    pickDesign: (designSetId: string | undefined) => changeGarment((record) => ({ ...record, designSetId })),
     askForCloth,
     typeCloth: (typedCloth: TypedCloth | undefined) => edit((current) => ({ ...current, typedCloth })),
     chooseCloth: (choice: ClothChoice | undefined) => {

@@ -6,7 +6,6 @@ import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
-import { designMemoryKey } from "#ui/db/tappe/design-memory.ts";
 import { useIsDeclared } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
@@ -61,11 +60,18 @@ function PreviewColumn({ model: { order, editor, writer, saving } }: { readonly 
   const { draft, chain, customer } = order;
   const { businessLine } = draft;
   if (!businessLine || !editor.selected || editor.goodsMode) return null;
-  const { orderDetailId, entries } = editor.selected.garment;
+  const { orderDetailId, entries, designSetId } = editor.selected.garment;
   return (
     <PreviewPane
-      garment={{ businessLine, chain, entries, memoryKey: designMemoryKey(draft.id, orderDetailId) }}
-      onEntry={saving ? undefined : (entry) => writer.setEntry(orderDetailId, entry)}
+      garment={{ businessLine, chain, entries, pickedSetId: designSetId, isDraft: true }}
+      answering={
+        saving
+          ? undefined
+          : {
+              onEntry: (entry) => writer.setEntry(orderDetailId, entry),
+              onPick: (setId) => writer.changeGarment(orderDetailId, (garment) => ({ ...garment, designSetId: setId })),
+            }
+      }
       exportName={customer?.name ? { customerName: customer.name } : undefined}
     />
   );

@@ -9,6 +9,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { addConfiguredGarment, addDraftGarment, duplicateGarment } from "#ui/db/orders/draft-garments.ts";
 import { discardDraft, patchDraft, readDraft, waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
+import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
 import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -77,7 +78,8 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
           businessLineWorkflow,
           businessLine,
         });
-        const lineId = await addConfiguredGarment(database, draft.id, copy);
+        const designSetId = await designSetIdOf(database, garment);
+        const lineId = await addConfiguredGarment(database, draft.id, { ...copy, designSetId });
         dropped.add(copy.dropped.length);
         if (at === 0) editor.show(lineId);
       }

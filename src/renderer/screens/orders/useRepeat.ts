@@ -10,6 +10,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { addConfiguredGarment } from "#ui/db/orders/draft-garments.ts";
 import { startDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
 import { canRepeat } from "#ui/features/order-actions/offers.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
@@ -41,7 +42,12 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
     if (!chain || !zone) return;
     const { currencyCode, businessLineWorkflow } = brand;
     const context = { chain, storeId, currencyCode, businessLineWorkflow, businessLine };
-    const copies = chosen.map((garment) => copyOfCommittedGarment(garment, context));
+    const copies = await Promise.all(
+      chosen.map(async (garment) => ({
+        ...copyOfCommittedGarment(garment, context),
+        designSetId: await designSetIdOf(database, garment),
+      })),
+    );
     const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine }, zone);
     await updateDraftHeader(database, draft.id, { customerId });
     for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);

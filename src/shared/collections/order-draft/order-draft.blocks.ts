@@ -170,6 +170,7 @@ export const garmentProperty = () =>
       notes: longTextProperty("For the artisan."),
       promisedDeliveryDate: businessDateProperty("Absent: the order's promised day."),
       trialDate: businessDateProperty("Absent: no fitting trial."),
+      designSetId: idProperty("The pattern set picked for it. An answer that names one counts first."),
       goods: goodsProperty(),
       cloth: clothProperty(),
       typedCloth: typedClothProperty(),

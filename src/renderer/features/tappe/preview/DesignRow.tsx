@@ -47,10 +47,10 @@ export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: Desi
       )}
       {notFoundName !== undefined && (
         <p role="status" className="w-full text-xs text-warning">
-          <bdi>{fill(source === "memory" ? t.designNotFoundKept : t.designNotFound, { name: notFoundName })}</bdi>
+          <bdi>{fill(source === "picked" ? t.designNotFoundKept : t.designNotFound, { name: notFoundName })}</bdi>
         </p>
       )}
-      {canEditDesigns && hasPicker && source === "memory" && (
+      {canEditDesigns && hasPicker && source === "picked" && (
         <p className={cn("w-full text-xs", isChoiceRequired ? "text-warning" : "text-muted-foreground")}>
           <bdi>{isChoiceRequired ? t.designNeedsOption : t.designNotSaved}</bdi>
         </p>

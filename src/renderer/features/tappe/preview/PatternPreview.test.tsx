@@ -1,4 +1,4 @@
-import { act } from "react";
+import { act, useState } from "react";
 import { toast } from "sonner";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { answering, asked, aSet, aTile } from "#pattern/testing/documents.ts";
@@ -7,7 +7,6 @@ import { appError } from "#shared/errors.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { untilShown } from "#ui/components/testing.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
-import { rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import * as setWrites from "#ui/db/tappe/set-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
@@ -44,7 +43,6 @@ beforeEach(async () => {
 afterEach(() => {
   shown.remove();
   seedPrintingHalted(false);
-  rememberDesign("draft:garment");
 });
 
 function show({ plan = NO_LAYERS, minSelections = 0 } = {}) {
@@ -53,15 +51,21 @@ function show({ plan = NO_LAYERS, minSelections = 0 } = {}) {
     documentFor("attribute_fields", { id: "design", inputType: "SELECT", active: true, minSelections }),
   ];
   const chain: AttributeChain = { groups: [], fields, options: [], storePrices: [] };
-  shown = renderScreen(
-    <ThemeProvider>
+  function Draft() {
+    const [pickedSetId, onPick] = useState<string>();
+    return (
       <PatternPreview
-        garment={{ businessLine: "tappe", chain, entries, memoryKey: "draft:garment" }}
+        garment={{ businessLine: "tappe", chain, entries, pickedSetId, isDraft: true }}
         plan={plan}
-        adjust={{ fields, entries, onEntry: () => {} }}
+        adjust={{ fields, entries, onEntry: () => {}, onPick }}
         exportName={{ customerName: "Mina" }}
         onConfigure={() => {}}
       />
+    );
+  }
+  shown = renderScreen(
+    <ThemeProvider>
+      <Draft />
     </ThemeProvider>,
     { database },
   );

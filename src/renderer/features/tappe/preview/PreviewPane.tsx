@@ -21,12 +21,12 @@ const PatternPreview = lazy(async () => ({
 interface PreviewPaneProps {
   readonly garment: PreviewedGarment;
   /** `undefined` while the screen takes no answers. */
-  readonly onEntry: TappeAdjust["onEntry"] | undefined;
+  readonly answering: Pick<TappeAdjust, "onEntry" | "onPick"> | undefined;
   readonly exportName: TappeExportName | undefined;
 }
 
 /** The preview column of an order screen. Its width is fixed, so that the picture keeps its size while the form changes. */
-export function PreviewPane({ garment, onEntry, exportName }: PreviewPaneProps) {
+export function PreviewPane({ garment, answering, exportName }: PreviewPaneProps) {
   const t = useStrings();
   const navigate = useNavigate();
   const { businessLine, chain, entries } = garment;
@@ -41,7 +41,7 @@ export function PreviewPane({ garment, onEntry, exportName }: PreviewPaneProps) 
       folders &&
       planPreview({ ...chain, layers, entries, mappedLibraries, fallbackLabel: t.orderUnnamedField }),
     planFailure: firstFailureText(layersRead, t),
-    adjust: chain && onEntry && { fields: chain.fields, entries, onEntry },
+    adjust: chain && answering && { fields: chain.fields, entries, ...answering },
     exportName,
     onConfigure: () => void navigate(ROUTES.settings.path),
   };

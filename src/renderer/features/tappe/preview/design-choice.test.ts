@@ -2,7 +2,6 @@ import { expect, test, vi } from "vitest";
 import { describeParams } from "#pattern/design/descriptions.ts";
 import { emptyStateOf } from "#pattern/design/stored-state.ts";
 import { answering, aSet } from "#pattern/testing/documents.ts";
-import { readRememberedDesign, rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import { buildRows, entryWithSize } from "#ui/features/tappe/preview/adjust-rows.ts";
 import { pickDesign, uniqueDesignName } from "#ui/features/tappe/preview/design-choice.ts";
 
@@ -14,21 +13,16 @@ const options = [
 const answer = { fieldId: "set", selectedOptions: [{ optionId: "classic", quantity: 1 }] };
 
 test.each([
-  ["TEXT", "Rose", "key", [{ ...answer, textValue: "Rose" }], undefined],
-  ["SELECT", "Rose", "key", [{ fieldId: "set", selectedOptions: [{ optionId: "rose", quantity: 1 }] }], undefined],
-  ["SELECT", "Lotus", "key", [{ fieldId: "set" }], "picked"],
-  ["SELECT", "Lotus", undefined, [], "earlier"],
-] as const)(
-  "picking a design writes the answer or remembers the choice (%s question, design %s, memory key %s)",
-  (inputType, name, memoryKey, written, remembered) => {
-    rememberDesign("key", "earlier");
-    const onEntry = vi.fn<(entry: unknown) => void>();
-    const choiceField = { id: "set", inputType, active: true };
-    pickDesign({ choiceField, options, memoryKey }, { fields: [], entries: [answer], onEntry }, { id: "picked", name });
-    expect(onEntry.mock.calls.flat()).toEqual(written);
-    expect(readRememberedDesign("key")).toBe(remembered);
-  },
-);
+  ["TEXT", "Rose", { ...answer, textValue: "Rose" }, undefined],
+  ["SELECT", "Rose", { fieldId: "set", selectedOptions: [{ optionId: "rose", quantity: 1 }] }, undefined],
+  ["SELECT", "Lotus", { fieldId: "set" }, "picked"],
+] as const)("a %s question and the design %s: its answer, or a pick that no answer contradicts", (...row) => {
+  const [inputType, name, written, picked] = row;
+  const [onEntry, onPick] = [vi.fn<(entry: unknown) => void>(), vi.fn<(setId?: string) => void>()];
+  const choiceField = { id: "set", inputType, active: true };
+  pickDesign({ choiceField, options }, { fields: [], entries: [answer], onEntry, onPick }, { id: "picked", name });
+  expect([onEntry.mock.calls, onPick.mock.calls]).toEqual([[[written]], [[picked]]]);
+});
 
 test("a proposed name gets the first free number", () => {
   expect(uniqueDesignName("New", [{ name: "new " }, { name: "New 2" }])).toBe("New 3");

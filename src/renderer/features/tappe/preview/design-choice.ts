@@ -2,27 +2,23 @@ import type { Question } from "#pattern/design/answers.ts";
 import { sameDesignName } from "#pattern/design/set-choice.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
-import { rememberDesign } from "#ui/db/tappe/design-memory.ts";
 import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
 
 const LAST_NUMBER_TRIED = 999;
 
-/** Switches a garment to a design: by its answer where a question can name the design, else by the remembered choice. */
+/** Switches a garment to a design: by its answer where a question can name the design, else by a pick. */
 export function pickDesign(
-  { choiceField, options, memoryKey }: Pick<TappeOrderDesign, "choiceField" | "options" | "memoryKey">,
+  { choiceField, options }: Pick<TappeOrderDesign, "choiceField" | "options">,
   adjust: TappeAdjust | undefined,
   set: Pick<TappeSet, "id" | "name">,
 ): void {
-  const answer = adjust?.entries.find(({ fieldId }) => fieldId === choiceField?.id);
-  const naming = adjust && choiceField && entryNaming(choiceField, options, set.name, answer);
-  if (naming) {
-    adjust.onEntry(naming);
-    if (memoryKey) rememberDesign(memoryKey);
-  } else if (memoryKey) {
-    // An answer that names another design would win.
-    if (answer) adjust?.onEntry(emptied(answer));
-    rememberDesign(memoryKey, set.id);
-  }
+  if (!adjust) return;
+  const answer = adjust.entries.find(({ fieldId }) => fieldId === choiceField?.id);
+  const naming = choiceField && entryNaming(choiceField, options, set.name, answer);
+  // An answer that names another design would win.
+  const entry = naming ?? (answer && emptied(answer));
+  if (entry) adjust.onEntry(entry);
+  adjust.onPick(naming ? undefined : set.id);
 }
 
 /** Returns `base`, or `base` with the first number that makes it free. */

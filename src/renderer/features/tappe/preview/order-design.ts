@@ -18,8 +18,7 @@ export interface TappeOrderDesign extends Pick<SetChoice, "activeSets" | "source
   /** The order cannot be taken while the question that names the design is unanswered. */
   readonly isChoiceRequired: boolean;
   readonly noDefaultSet: boolean;
-  readonly memoryKey: string | undefined;
-  /** Only a garment of a draft may have its design edited, or chosen without a question. */
+  /** Only a garment of a draft may have its design edited. */
   readonly canEditDesigns: boolean;
   readonly tiles: readonly TappeTile[];
   readonly businessLine: BusinessLine;
@@ -31,6 +30,8 @@ export interface TappeAdjust {
   readonly entries: readonly GarmentEntry[];
   /** Replaces the garment's entry for that question. */
   readonly onEntry: (entry: GarmentEntry) => void;
+  /** Picks a design that no answer names; `undefined` takes the pick back. */
+  readonly onPick: (setId: string | undefined) => void;
 }
 
 /** What exported and printed sheets are named after. */

@@ -8,7 +8,6 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { garmentSets$, tappeTiles$ } from "#ui/db/tappe/reads.ts";
 import type { TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
-import { useRememberedDesign } from "#ui/features/tappe/tappe-reads.ts";
 import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -18,18 +17,19 @@ export interface PreviewedGarment {
   readonly businessLine: BusinessLine;
   readonly chain: AttributeChain | undefined;
   readonly entries: readonly GarmentEntry[];
-  /** For a garment of a draft: its `designMemoryKey`. */
-  readonly memoryKey?: string | undefined;
+  /** The design that was picked for it, where no answer names one. */
+  readonly pickedSetId?: string | undefined;
+  /** Designs can be edited and created from a draft only. */
+  readonly isDraft?: boolean;
   /** For a garment that is being amended and has a frozen design. Keep it a stable reference. */
   readonly ordered?: OrderedGarment | undefined;
 }
 
 /** Follows the design of a garment of a pattern line. It chooses and resolves as freezing does, so the two agree. */
 export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesign {
-  const { businessLine, chain, entries, memoryKey, ordered } = garment;
+  const { businessLine, chain, entries, pickedSetId, isDraft = false, ordered } = garment;
   const t = useStrings();
   const { brandId } = useBoot().terminal;
-  const memoryChoiceId = useRememberedDesign(memoryKey);
   const setsRead = useTolerantStreamState(
     "tappe sets",
     garmentSets$,
@@ -37,8 +37,8 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
   );
   const sets = setsRead.value;
   const sources = useMemo(
-    () => sets && chain && { sets, fields: chain.fields, options: chain.options, entries, memoryChoiceId, ordered },
-    [sets, chain, entries, memoryChoiceId, ordered],
+    () => sets && chain && { sets, fields: chain.fields, options: chain.options, entries, pickedSetId, ordered },
+    [sets, chain, entries, pickedSetId, ordered],
   );
   const choice = useMemo(() => sources && chooseGarmentSet(sources), [sources]);
   const set = choice?.set;
@@ -57,8 +57,7 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
     options: chain?.options ?? NONE,
     isChoiceRequired: Boolean(chain?.fields.find(({ id }) => id === choice?.choiceField?.id)?.minSelections),
     noDefaultSet: sets !== undefined && !pickDefaultSet(sets),
-    memoryKey,
-    canEditDesigns: memoryKey !== undefined,
+    canEditDesigns: isDraft,
     tiles: tiles ?? NONE,
     businessLine,
   };
