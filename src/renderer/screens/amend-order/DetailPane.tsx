@@ -109,7 +109,7 @@ function Editor({ model, row }: EditorProps) {
         onFieldFocused={model.fieldFocused}
         onEntry={model.setEntry}
         onGarment={model.changeGarment}
-        onDuplicate={model.opened && !closedSale ? model.duplicate : undefined}
+        onDuplicate={model.opened && !closedSale ? () => void model.duplicate() : undefined}
       />
       {cloth.dialog}
     </>
