@@ -6,6 +6,7 @@ import {
   questionById,
   typedCode,
 } from "#pattern/design/answers.ts";
+import type { TappeField } from "#pattern/design/tappe-fields.ts";
 import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
@@ -54,6 +55,17 @@ export function chooseTappeSet({
     source: picked ? "picked" : "default",
     ...(typedName !== undefined && { notFoundName: typedName }),
   };
+}
+
+/** Returns the option of the order form that chooses a design by its name. */
+export function optionNaming(
+  name: string,
+  sets: readonly TappeSet[],
+  fields: readonly TappeField[],
+): string | undefined {
+  const binding = pickDefaultSet(sets)?.groupBindings.find(({ groupId }) => groupId === TAPPE_SET_CHOICE_GROUP);
+  const question = fields.find(({ id, active }) => active && id === binding?.fieldId);
+  return question?.inputType === "SELECT" ? question.choices.find((choice) => sameDesignName(choice, name)) : undefined;
 }
 
 const setNamed = (sets: readonly TappeSet[], typed: string) =>

@@ -44,10 +44,19 @@ export interface GarmentPaperContext extends PaperContext {
   readonly gridGroups?: TicketGridGroups;
 }
 
+/** What a garment is embroidered with. */
+export interface PrintedEmbroidery {
+  readonly design: string;
+  /** The codes of all its strips and motifs, also of those that no answer names. */
+  readonly codes: readonly string[];
+}
+
 /** An order to be billed. A draft is one that has no number yet. */
 export interface BillContext extends GarmentPaperContext {
   readonly view: Bill;
   readonly editedBy?: string;
+  /** By garment. */
+  readonly embroidery?: ReadonlyMap<string, PrintedEmbroidery>;
 }
 
 export interface Bill {

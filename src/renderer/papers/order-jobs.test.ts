@@ -25,6 +25,12 @@ test("a bundle has a ticket for each piece of each live garment, and a reprint g
   expect(composeGarmentTicket(context, "g1")?.documents).toEqual(tickets.slice(0, 2));
 });
 
+test("a work ticket says which design and strips to make, also where no answer names them", () => {
+  const embroidery = new Map([["g1", { design: "Diamonds", codes: ["103", "204"] }]]);
+  const job = composeGarmentTicket({ ...contextOf({ garments }), embroidery }, "g1");
+  expect(job?.documents[0]).toMatchObject({ rows: [{ values: ["Diamonds"] }, { values: ["103", "204"] }] });
+});
+
 test("a barcode that was scanned into a quantity is refused before a million papers are made", () => {
   const order = (businessLine: "mens" | "cleaning") =>
     contextOf({ garments: garments.map((one) => ({ ...one, quantity: 1_000_000 })), order: { businessLine } });

@@ -43,6 +43,7 @@ function stacksOf(printed: readonly OrderGarment[], context: BillContext): WorkT
       promisedDate: printedDate(promisedDeliveryDate, context),
       trialDate: printedDate(garment.trialDate, context),
     };
-    return ticketCopies(workTicketFor(garment, { businessLine, heading, totals }, context), garment.quantity);
+    const embroidered = { ...garment, embroidery: context.embroidery?.get(garment.id) };
+    return ticketCopies(workTicketFor(embroidered, { businessLine, heading, totals }, context), garment.quantity);
   });
 }

@@ -11,7 +11,7 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { type PrintStrings, printStringsFor } from "#shared/printing/print-strings.ts";
 import { money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import type { GarmentPaperContext, PaperContext } from "#ui/papers/context.ts";
+import type { GarmentPaperContext, PaperContext, PrintedEmbroidery } from "#ui/papers/context.ts";
 import { customerPaperStrings, goodsQuantityText, rowAmountText } from "#ui/papers/wording.ts";
 import { describeGarment } from "#ui/utils/garment-description.ts";
 
@@ -88,7 +88,15 @@ export function attributeRows(
 
 /** The job would cut a long row, and the artisan miss a measurement: the rest continues in rows without a label. */
 function rowsWithinLimit(
-  { label, values, grid }: ReturnType<typeof describeGarment>[number],
+  {
+    label,
+    values,
+    grid,
+  }: {
+    readonly label?: string | undefined;
+    readonly values: readonly string[];
+    readonly grid?: ReturnType<typeof describeGarment>[number]["grid"];
+  },
   { length }: readonly unknown[],
 ): DescriptionRow[] {
   return Array.from({ length: Math.max(1, Math.ceil(length / MAX_ROW_VALUES)) }, (_, place) => {
@@ -105,6 +113,17 @@ export function clothTicketRows(cloth: OrderCloth | undefined, context: PaperCon
   const names = title ? [title, variantLabel, sku] : [sku, variantLabel];
   const length = goodsQuantityText(clothAsGoods(cloth, context));
   return [{ label: t.cloth, values: [...names.flatMap((name) => name || []), length, t.clothFromStock] }];
+}
+
+export function embroideryRows(
+  { design, codes }: PrintedEmbroidery,
+  { language }: Pick<PaperContext, "language">,
+): DescriptionRow[] {
+  const t = printStringsFor(language);
+  return [
+    { label: t.designTitle, values: [design] },
+    ...rowsWithinLimit({ label: t.designCodes, values: [...codes] }, codes),
+  ];
 }
 
 function goodsDescriptionFor(goods: PrintedGoods, t: PrintStrings, label?: string): DescriptionRow[] {

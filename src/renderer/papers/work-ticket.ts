@@ -3,8 +3,20 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
 import { printStringsFor } from "#shared/printing/print-strings.ts";
-import { footerFor, type GarmentPaperContext, letterheadFor, workTicketPaperFor } from "#ui/papers/context.ts";
-import { attributeRows, clothTicketRows, lineTotalText, type PrintedGarment } from "#ui/papers/receipt-lines.ts";
+import {
+  footerFor,
+  type GarmentPaperContext,
+  letterheadFor,
+  type PrintedEmbroidery,
+  workTicketPaperFor,
+} from "#ui/papers/context.ts";
+import {
+  attributeRows,
+  clothTicketRows,
+  embroideryRows,
+  lineTotalText,
+  type PrintedGarment,
+} from "#ui/papers/receipt-lines.ts";
 import { type MoneyStyle, type PrintedTotals, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";
 
 export type WorkTicket = PrintDocumentOf<"designer_ticket">;
@@ -34,7 +46,8 @@ interface OrderFacts {
 }
 
 export function workTicketFor(
-  garment: PrintedGarment & Pick<OrderDetail, "pricingTier" | "notes">,
+  garment: PrintedGarment &
+    Pick<OrderDetail, "pricingTier" | "notes"> & { readonly embroidery?: PrintedEmbroidery | undefined },
   { businessLine, heading, totals }: OrderFacts,
   context: GarmentPaperContext,
 ): WorkTicket {
@@ -50,7 +63,11 @@ export function workTicketFor(
       ...heading,
       rush: garment.pricingTier === "rush" ? printStringsFor(context.language).ticketRush : undefined,
     },
-    rows: [...clothTicketRows(garment.cloth, context), ...attributeRows(garment, context, businessLine)],
+    rows: [
+      ...clothTicketRows(garment.cloth, context),
+      ...(garment.embroidery ? embroideryRows(garment.embroidery, context) : []),
+      ...attributeRows(garment, context, businessLine),
+    ],
     notes: garment.notes || undefined,
     orderTotals: orderTotals && receiptTotalsFor(totals, orderTotals),
     garmentPrice: garmentPrice && lineTotalText(garment, context),

@@ -9,7 +9,9 @@ import {
 import type { GarmentDesign } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
@@ -128,6 +130,20 @@ export const designSetIdOf = async (
   database: TillDatabase,
   { brandId, id }: Pick<OrderDetail, "brandId" | "id">,
 ): Promise<string | undefined> => (await newestDesign(database, brandId, id))?.setId;
+
+/** Returns what each garment of an order is embroidered with, by its id. Only lines with designs have any. */
+export async function readEmbroidery(
+  database: TillDatabase,
+  { order, garments }: { readonly order: Pick<Order, "businessLine">; readonly garments: readonly OrderDetail[] },
+): Promise<ReadonlyMap<string, { readonly design: string; readonly codes: readonly string[] }>> {
+  if (!TAPPE_SET_BUSINESS_LINES.some((line) => line === order.businessLine)) return new Map();
+  const newest = await Promise.all(garments.map(({ brandId, id }) => newestDesign(database, brandId, id)));
+  return new Map(
+    newest.flatMap((design) =>
+      design ? [[design.orderDetailId, { design: design.setName, codes: design.tiles.map(({ code }) => code) }]] : [],
+    ),
+  );
+}
 
 const newestFirst = (designs: readonly GarmentDesign[]) =>
   designs.toSorted((a, b) => b.designRevision - a.designRevision);

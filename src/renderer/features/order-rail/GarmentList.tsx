@@ -40,6 +40,8 @@ interface GarmentListProps {
   /** Given for a closed sale of goods, to which nothing can be added. */
   readonly closedSaleNote?: string | undefined;
   readonly cloth?: ReadonlyMap<string, ClothRailEntry> | undefined;
+  /** What does not stop the order, but should be known before it is taken. */
+  readonly warnings?: ReadonlyMap<string, string> | undefined;
 }
 
 /** One card per garment, beside the garment form. */
@@ -97,6 +99,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
   const t = useStrings();
   const { orderDetailId, quantity } = garment;
   const cloth = props.cloth?.get(orderDetailId);
+  const warning = props.warnings?.get(orderDetailId);
   const blocking = blockingIssuesOf(visibleIssues(result.issues, props.attempted)).length + (cloth?.stopped ? 1 : 0);
   const summary = garmentSummary(result) || t.orderGarmentUnconfigured;
   const line = { unitAmount: result.unitAmount.amount, quantity, isCancelled: false };
@@ -134,6 +137,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
             </span>
           )}
           {cloth?.discount && <span>{cloth.discount}</span>}
+          {warning && <span className="text-warning">{warning}</span>}
           <span className="flex items-center gap-near">
             {blocking > 0 && (
               <Badge variant="destructive">

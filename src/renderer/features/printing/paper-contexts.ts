@@ -10,6 +10,7 @@ import { awaitFiscalAnswer } from "#ui/db/fiscal/await-answer.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { findPlatformSettings$ } from "#ui/db/readers.ts";
+import { readEmbroidery } from "#ui/db/tappe/garment-designs.ts";
 import { readPaperBuyer } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { Bill, BillContext, GarmentPaperContext, PaperContext, ReceiptContext } from "#ui/papers/context.ts";
@@ -40,13 +41,15 @@ export async function receiptContextFor(till: PrintingTill, view: OrderView): Pr
 export async function orderContextFor(till: PrintingTill, view: OrderView): Promise<ReceiptContext> {
   const { database } = till;
   const { order } = view;
-  const [common, buyer, fiscalRecords, platformSettings] = await Promise.all([
+  const [common, buyer, fiscalRecords, platformSettings, embroidery] = await Promise.all([
     garmentContextFor(till, order.deviceId),
     readPaperBuyer(database, order.customerId),
     findOrderRecords(database, order.brandId, order.id),
     firstValueFrom(findPlatformSettings$(database)),
+    readEmbroidery(database, view),
   ]);
-  return { ...common, ...buyer, view, fiscalRecords, platformSettings, editedBy: resolveOrderEditor(view)?.name };
+  const editedBy = resolveOrderEditor(view)?.name;
+  return { ...common, ...buyer, view, fiscalRecords, platformSettings, embroidery, editedBy };
 }
 
 export const draftContextFor = async (till: PrintingTill, view: Bill): Promise<BillContext> => ({

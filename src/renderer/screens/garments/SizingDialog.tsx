@@ -88,6 +88,7 @@ export function SizingDialog(props: SizingDialogProps) {
           ))}
         </MoneyRefusalScope>
       </div>
+      {model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>}
       {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
       {dropped && <DroppedLines dropped={dropped} />}
     </StepDialog>

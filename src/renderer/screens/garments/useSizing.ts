@@ -20,6 +20,7 @@ import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { measurementsOf, mergedEntries, sizingGroupsOf } from "#ui/screens/garments/sizing-form.ts";
+import { useChangesDrawing } from "#ui/screens/garments/useChangesDrawing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface SizingDialogProps {
@@ -54,12 +55,14 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
 
   const groups = chain && sizingGroupsOf(chain);
   const fieldIds = groups?.flatMap(({ fields }) => fields.map(({ id }) => id)) ?? [];
+  const changedIds = fieldIds.filter((id) => values[id] !== stored[id]);
+  const changesDrawing = useChangesDrawing(garment, order.businessLine, changedIds);
   const isRoutable = garment.status === "pending";
   const startsWithCutting = requiresCuttingStep(workflow, order.businessLine);
 
   /** Returns the garment as it then stands, or `undefined` when nothing could be written. */
   async function saveMeasurements(context: Acting, chain: AttributeChain): Promise<OrderDetail | undefined> {
-    if (fieldIds.every((id) => values[id] === stored[id])) return opened;
+    if (changedIds.length === 0) return opened;
     const entries = mergedEntries(record.entries, fieldIds, values);
     const outcome = await amendGarment(
       database,
@@ -114,6 +117,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
       const taken = opened.appliedAttributes.flatMap(({ fields }) => fields).find(({ fieldId }) => fieldId === id);
       return taken?.numberValue !== undefined && taken.numberValue === values[id] ? taken.unit : unit;
     },
+    changesDrawing,
     warnsOfBlanks: isRoutable && fieldIds.some((id) => values[id] === undefined),
     goesToCutter: needsCutting(garment, workflow, order.businessLine),
     /** The last is the main one. */

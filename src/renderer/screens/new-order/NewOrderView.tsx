@@ -96,7 +96,7 @@ function ParkedButton({ model }: { readonly model: NewOrderModel }) {
   );
 }
 
-function Checkout({ model: { brand, order, taking, saving } }: { readonly model: NewOrderModel }) {
+function Checkout({ model: { brand, order, designWarnings, taking, saving } }: { readonly model: NewOrderModel }) {
   const lines = order.draft.garments.map(({ goods, cloth }) => ({ goodsLine: goods, cloth }));
   const isDeclared = useIsDeclared(order.draft.businessLine, lines);
   return (
@@ -117,6 +117,7 @@ function Checkout({ model: { brand, order, taking, saving } }: { readonly model:
       fbrTier3={isDeclared}
       cashRounding={brand.cashRounding}
       saving={saving}
+      warning={[...new Set(designWarnings.values())].join(" ") || undefined}
       onConfirm={taking.confirmPayment}
     />
   );

@@ -59,6 +59,7 @@ function Garments({ model }: RailProps) {
         composed={work}
         selectedId={editor.goodsMode ? undefined : editor.selected?.garment.orderDetailId}
         cloth={clothRailEntries(work, t)}
+        warnings={model.designWarnings}
         currencyCode={brand.currencyCode}
         attempted={editor.attempted}
         disabled={saving || !chain || chainIsEmpty(chain)}

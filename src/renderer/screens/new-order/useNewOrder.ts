@@ -12,6 +12,7 @@ import { discardDraft, patchDraft, readDraft, waitForEarlierEdits } from "#ui/db
 import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
 import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
+import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
 import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
@@ -42,6 +43,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const printer = usePrintOrder(brand);
   const taking = useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, isMoneyRefused, setSaving });
   const { draft, chain } = order;
+  const designWarnings = useDesignWarnings(draft, chain);
 
   /** Ignores the second press of a double press, which would add another garment. */
   async function addOnce(failureLog: string, add: () => Promise<void>) {
@@ -146,6 +148,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     notices,
     writer,
     order,
+    designWarnings,
     editor,
     taking,
     dropped,

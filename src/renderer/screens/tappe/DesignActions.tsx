@@ -11,6 +11,7 @@ import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { restoreSet, retireSet, setDefault } from "#ui/db/tappe/set-writes.ts";
 import { useTappeUserId } from "#ui/features/tappe/tappe-reads.ts";
 import { tappeWriteErrorText } from "#ui/features/tappe/write-error-text.ts";
+import { useOptionNaming } from "#ui/screens/tappe/useOptionNaming.ts";
 import { fill, type Template } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -41,6 +42,7 @@ export function DesignActions({ set, name, offersDefault }: DesignActionsProps) 
   const userId = useTappeUserId();
   const [isBusy, setBusy] = useState(false);
   const [isConfirming, setConfirming] = useState(false);
+  const option = useOptionNaming(set);
 
   async function run(write: typeof setDefault, done: Template<"name">) {
     if (!userId) return;
@@ -65,7 +67,7 @@ export function DesignActions({ set, name, offersDefault }: DesignActionsProps) 
           variant="ghost"
           size="sm"
           disabled={isBusy}
-          onClick={set.isDefault ? () => setConfirming(true) : retire}
+          onClick={set.isDefault || option !== undefined ? () => setConfirming(true) : retire}
         >
           {t.tdRetire}
         </Button>
@@ -75,28 +77,17 @@ export function DesignActions({ set, name, offersDefault }: DesignActionsProps) 
           {t.tdRestore}
         </Button>
       )}
-      {isConfirming && <RetireDefaultDialog name={name} onConfirm={retire} onClose={() => setConfirming(false)} />}
+      {isConfirming && (
+        <ConfirmDialog
+          title={fill(t.tdRetireConfirmTitle, { name })}
+          body={set.isDefault ? t.tdRetireConfirmBody : fill(t.tdRetireNamedBody, { option: option ?? "" })}
+          cancelLabel={t.tdKeepDesign}
+          action={t.tdRetire}
+          variant="destructive"
+          onConfirm={retire}
+          onClose={() => setConfirming(false)}
+        />
+      )}
     </>
-  );
-}
-
-function RetireDefaultDialog({
-  name,
-  ...answers
-}: {
-  readonly name: string;
-  readonly onConfirm: () => void;
-  readonly onClose: () => void;
-}) {
-  const t = useStrings();
-  return (
-    <ConfirmDialog
-      {...answers}
-      title={fill(t.tdRetireConfirmTitle, { name })}
-      body={t.tdRetireConfirmBody}
-      cancelLabel={t.tdKeepDesign}
-      action={t.tdRetire}
-      variant="destructive"
-    />
   );
 }

@@ -12,8 +12,8 @@ const designTexts = {
     "What this design draws is saved with the order, but no answer names it. For that, link a question that can hold its name under “Till links” of the default design.",
   designNeedsOption:
     "This design cannot be ordered yet. The order form asks for a design and does not offer this one, so any answer switches to another. Add its name to that question in the dashboard.",
-  designNotFound: "Design “{name}” was not found, so the default design is shown.",
-  designNotFoundKept: "Design “{name}” was not found, so the design chosen before is shown.",
+  designNotFound: "Design “{name}” was not found, so the default design is used.",
+  designNotFoundKept: "Design “{name}” was not found, so the design chosen before is used.",
   modeLabel: "What to do with the design",
   modeView: "View",
   modeCustomise: "Customise",
@@ -94,8 +94,8 @@ const fa: Translated<typeof en> = {
     "نقش این طرح همراه سفارش ذخیره می‌شود، اما نامش در پاسخ‌ها نمی‌آید. برای آن، در «وصل‌های صندوق» طرح پیش‌فرض پرسشی را وصل کنید که این نام را بپذیرد.",
   designNeedsOption:
     "این طرح هنوز قابل سفارش نیست. فرم سفارش طرح را می‌پرسد و این طرح در گزینه‌هایش نیست، پس هر پاسخی طرح را عوض می‌کند. نام آن را در پنل مدیریت به همان پرسش اضافه کنید.",
-  designNotFound: "طرح «{name}» پیدا نشد، به همین دلیل طرح پیش‌فرض نشان داده می‌شود.",
-  designNotFoundKept: "طرح «{name}» پیدا نشد، به همین دلیل طرحی که پیش‌تر انتخاب شده بود نشان داده می‌شود.",
+  designNotFound: "طرح «{name}» پیدا نشد، به همین دلیل طرح پیش‌فرض به کار می‌رود.",
+  designNotFoundKept: "طرح «{name}» پیدا نشد، به همین دلیل طرحی که پیش‌تر انتخاب شده بود به کار می‌رود.",
   modeLabel: "کار با طرح",
   modeView: "نمایش",
   modeCustomise: "سفارشی‌سازی",

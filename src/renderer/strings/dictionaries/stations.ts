@@ -111,6 +111,8 @@ const en = {
   garmentSizingTitle: "Measurements",
   garmentSizingWithArtisan: "Work has begun. Tell the artisan of any change:",
   garmentSizingNoFields: "This kind of work takes no measurements.",
+  garmentSizingRedraws:
+    "Saving also draws this garment’s embroidery anew, in the new size. Give the artisan the new sheet.",
   garmentSizingBlankWarning: "Some measurements are empty. The artisan will get the garment without them.",
   garmentSizingBlocked: "Nothing was saved: a required answer is missing, or a measurement is outside its limits.",
   garmentSizingDropped: "Nothing was saved, because these priced options would be lost:",
@@ -225,6 +227,8 @@ const fa: Translated<typeof en> = {
   garmentSizingTitle: "اندازه‌ها",
   garmentSizingWithArtisan: "کار شروع شده است. هر تغییری را به استادکار بگویید:",
   garmentSizingNoFields: "این نوع کار اندازه‌ای ندارد.",
+  garmentSizingRedraws:
+    "با ذخیره، نقش سوزن‌دوزی این لباس هم با اندازهٔ تازه از نو کشیده می‌شود. برگهٔ تازه را به استادکار بدهید.",
   garmentSizingBlankWarning: "بعضی اندازه‌ها خالی است. لباس بدون آن‌ها به دست استادکار می‌رسد.",
   garmentSizingBlocked: "چیزی ذخیره نشد: پاسخی لازم خالی است یا اندازه‌ای بیرون از حد مجاز است.",
   garmentSizingDropped: "چیزی ذخیره نشد، چون این گزینه‌های قیمت‌دار از دست می‌رفت:",
@@ -338,6 +342,7 @@ const ur: Translated<typeof en> = {
   garmentSizingTitle: "ناپ",
   garmentSizingWithArtisan: "کام شروع ہو چکا ہے۔ ہر تبدیلی کاریگر کو بتائیں:",
   garmentSizingNoFields: "اس قسم کے کام میں ناپ نہیں لیا جاتا۔",
+  garmentSizingRedraws: "محفوظ کرنے پر اس لباس کی کڑھائی بھی نئے ناپ سے دوبارہ بنے گی۔ کاریگر کو نئی شیٹ دیں۔",
   garmentSizingBlankWarning: "کچھ ناپ خالی ہیں۔ کاریگر کو لباس ان کے بغیر ملے گا۔",
   garmentSizingBlocked: "کچھ محفوظ نہیں ہوا: کوئی ضروری جواب خالی ہے، یا کوئی ناپ اپنی حد سے باہر ہے۔",
   garmentSizingDropped: "کچھ محفوظ نہیں ہوا، کیونکہ قیمت والے یہ انتخاب ضائع ہو جاتے:",

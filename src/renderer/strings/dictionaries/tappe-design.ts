@@ -46,6 +46,10 @@ const en = {
   tdRetireConfirmTitle: "Retire {name}?",
   tdRetireConfirmBody:
     "This is the default design. While it is retired the order screen has no Set view, and bringing it back does not make it the default again.",
+  tdRetireNamedBody:
+    "The order form chooses this design with its option “{option}”. While it is retired, that option gives the default design.",
+  tdRenameNamed:
+    "The order form chooses this design with its option “{option}”. Under another name, that option gives the default design.",
   tdKeepDesign: "Keep this design",
 
   // Why a change was not saved
@@ -263,6 +267,9 @@ const fa: Translated<typeof en> = {
   tdRetireConfirmTitle: "{name} بایگانی شود؟",
   tdRetireConfirmBody:
     "این طرح پیش‌فرض است. تا وقتی بایگانی است صفحهٔ سفارش نمای ست ندارد، و برگرداندنش دوباره آن را پیش‌فرض نمی‌کند.",
+  tdRetireNamedBody:
+    "فرم سفارش این طرح را با گزینهٔ «{option}» انتخاب می‌کند. تا وقتی بایگانی است، آن گزینه طرح پیش‌فرض را می‌دهد.",
+  tdRenameNamed: "فرم سفارش این طرح را با گزینهٔ «{option}» انتخاب می‌کند. با نام دیگر، آن گزینه طرح پیش‌فرض را می‌دهد.",
   tdKeepDesign: "این طرح بماند",
 
   tdNeedsConnection: "اتصال لازم است",
@@ -473,6 +480,9 @@ const ur: Translated<typeof en> = {
   tdRetireConfirmTitle: "{name} کو آرکائیو کریں؟",
   tdRetireConfirmBody:
     "یہ ڈیفالٹ ڈیزائن ہے۔ جب تک یہ آرکائیو میں ہے آرڈر کی اسکرین پر سیٹ نظر نہیں آئے گا، اور واپس لانے سے یہ دوبارہ ڈیفالٹ نہیں بنتا۔",
+  tdRetireNamedBody:
+    "آرڈر فارم کا آپشن “{option}” اس ڈیزائن کو چنتا ہے۔ جب تک یہ آرکائیو میں ہے، وہ آپشن ڈیفالٹ ڈیزائن دے گا۔",
+  tdRenameNamed: "آرڈر فارم کا آپشن “{option}” اس ڈیزائن کو چنتا ہے۔ نام بدلا تو وہ آپشن ڈیفالٹ ڈیزائن دے گا۔",
   tdKeepDesign: "یہ ڈیزائن رہنے دیں",
 
   tdNeedsConnection: "کنکشن ضروری ہے",

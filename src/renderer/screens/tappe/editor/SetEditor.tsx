@@ -1,11 +1,13 @@
 import { useEffect, useState } from "react";
 import { setToState } from "#pattern/design/editing.ts";
+import { sameDesignName } from "#pattern/design/set-choice.ts";
 import { templateFor } from "#pattern/design/stored-template.ts";
 import type { TappeField } from "#pattern/design/tappe-fields.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
 import { Alert } from "#ui/components/Alert.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { createDesignEditor } from "#ui/features/tappe/customise/design-editor.ts";
 import { openingState } from "#ui/features/tappe/customise/design-payload.ts";
 import { SaveChip } from "#ui/features/tappe/customise/SaveChip.tsx";
@@ -15,6 +17,8 @@ import { LinksToggle } from "#ui/features/tappe/links/LinksToggle.tsx";
 import { TillLinksPanel } from "#ui/features/tappe/links/TillLinksPanel.tsx";
 import { DesignActions, DesignBadge } from "#ui/screens/tappe/DesignActions.tsx";
 import { NameField } from "#ui/screens/tappe/editor/NameField.tsx";
+import { useOptionNaming } from "#ui/screens/tappe/useOptionNaming.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface SetEditorProps {
@@ -49,6 +53,9 @@ function Editor({ set, tiles, fields, fieldsFailed, userId, offersDefault }: Set
   const { builder, panel } = useLinkedBuilder({ editor, set, tiles, fields, readOnly });
   const { saver, status } = useAutosave(set, userId, readOnly);
   const [typedName, setTypedName] = useState("");
+  // Read once: the name is saved soon after it is typed, and the warning must stay.
+  const option = useOptionNaming(opened);
+  const isRenamed = option !== undefined && !sameDesignName(option, typedName || opened.name);
   const [showsLinks, setShowsLinks] = useState(true);
   useEffect(() => {
     if (readOnly) return undefined;
@@ -73,6 +80,11 @@ function Editor({ set, tiles, fields, fieldsFailed, userId, offersDefault }: Set
           <LinksToggle isOpen={showsLinks} onChange={setShowsLinks} />
         </div>
       </div>
+      {option !== undefined && (
+        <p role="status" className={cn("text-xs", isRenamed ? "text-warning" : "text-muted-foreground")}>
+          <bdi>{fill(t.tdRenameNamed, { option })}</bdi>
+        </p>
+      )}
       {fieldsFailed && (
         <Alert role="status" variant="warning">
           {t.tdFieldsFailed}

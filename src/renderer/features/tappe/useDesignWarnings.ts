@@ -1,0 +1,33 @@
+import { useMemo } from "react";
+import { chooseTappeSet } from "#pattern/design/set-choice.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { tappeSets$ } from "#ui/db/tappe/reads.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Says, by `orderDetailId`, which garments ask for a design that does not exist or is retired. */
+export function useDesignWarnings(
+  { businessLine, garments }: Pick<OrderDraft, "businessLine" | "garments">,
+  chain: AttributeChain | undefined,
+): ReadonlyMap<string, string> {
+  const t = useStrings();
+  const { brandId } = useBoot().terminal;
+  const isPatterned = TAPPE_SET_BUSINESS_LINES.some((line) => line === businessLine);
+  const sets = useStream(tappeSets$, isPatterned && brandId && businessLine && { brandId, businessLine });
+  return useMemo(() => {
+    const { fields, options } = chain ?? { fields: [], options: [] };
+    const warnings = garments.flatMap(({ orderDetailId, entries, designSetId }) => {
+      if (!isPatterned || !sets) return [];
+      const choice = chooseTappeSet({ sets, fields, options, entries, pickedSetId: designSetId });
+      const text = choice.source === "picked" ? t.designNotFoundKept : t.designNotFound;
+      return choice.notFoundName === undefined
+        ? []
+        : [[orderDetailId, fill(text, { name: choice.notFoundName })] as const];
+    });
+    return new Map(warnings);
+  }, [isPatterned, sets, chain, garments, t]);
+}
