@@ -6,6 +6,7 @@ import type { RoleConfig } from "#shared/collections/role-config/role-config.sch
 import type { SagaName } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { appError } from "#shared/errors.ts";
 import type { Actor } from "#ui/db/audit.ts";
@@ -46,14 +47,18 @@ export function requireSaga({ user, storeId, roleConfigs }: ActingUser, saga: Sa
 const capabilityRequired = (capability: Capability, act: string) =>
   appError("CAPABILITY_REQUIRED", `${act} requires ${capability}.`, { capability });
 
+/** `what` begins the message, as in "That order". */
+export const notOnTill = (what: string, collection: CollectionName, id: string) =>
+  appError("RECORD_NOT_FOUND", `${what} is not on this terminal.`, { collection, id });
+
 export function requireOrder(order: Order | undefined, id: string): Order {
   if (order) return order;
-  throw appError("RECORD_NOT_FOUND", "That order is not on this terminal.", { collection: "orders", id });
+  throw notOnTill("That order", "orders", id);
 }
 
 export function requireGarment(garment: OrderDetail | undefined, id: string): OrderDetail {
   if (garment) return garment;
-  throw appError("RECORD_NOT_FOUND", "That garment is not on this terminal.", { collection: "order_details", id });
+  throw notOnTill("That garment", "order_details", id);
 }
 
 export function requireBrand(brand: Brand | undefined, id: string): Brand {

@@ -14,10 +14,9 @@ import type { LeaveType } from "#shared/collections/leave-type/leave-type.schema
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { LeavePortion } from "#shared/constants/attendance.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import { appError } from "#shared/errors.ts";
 import { createLeaveMarkSchema } from "#shared/inputs/leave.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
-import type { ActingUser } from "#ui/db/acting.ts";
+import { notOnTill, type ActingUser } from "#ui/db/acting.ts";
 import { workPatternsQuery } from "#ui/db/attendance/board.ts";
 import { mayCorrectPunchesOf } from "#ui/db/attendance/permissions.ts";
 import { createdBy } from "#ui/db/audit.ts";
@@ -106,7 +105,7 @@ function markableSubject(brand: Brand | undefined, subject: User | undefined, id
     refuse("leaveTypeId", "attendance_not_enabled", message);
   }
   if (!subject || subject.brandId !== context.brandId || subject.deletedAt !== "") {
-    throw appError("RECORD_NOT_FOUND", "That person is not on this terminal.", { collection: "users", id });
+    throw notOnTill("That person", "users", id);
   }
   if (!mayMarkLeaveOf(brand, context, subject)) {
     refuse("userId", "attendance_not_yours", "You may not mark this person’s leave at this branch.");

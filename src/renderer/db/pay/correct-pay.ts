@@ -2,11 +2,11 @@ import { correctedStepAmount, isLiveCorrection, mayCorrectStep } from "#shared/b
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { PayCorrectionType } from "#shared/constants/staff-pay.ts";
-import { appError, fieldRefusal } from "#shared/errors.ts";
+import { fieldRefusal } from "#shared/errors.ts";
 import { cancelDesignerPayCorrectionSchema, createDesignerPayCorrectionSchema } from "#shared/inputs/designer-pay.ts";
 import { money } from "#shared/utils/money.ts";
 import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
-import { changedElsewhere, type Acting, requireCapability } from "#ui/db/acting.ts";
+import { notOnTill, changedElsewhere, type Acting, requireCapability } from "#ui/db/acting.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { correctionsOnStepQuery } from "#ui/db/pay/corrections.ts";
@@ -43,10 +43,7 @@ export async function recordPayCorrection(
   return database.write(TABLES, function* ({ designer_assignments: spells, designer_pay_corrections: corrections }) {
     const spell = yield* spells.get(input.spellId);
     if (spell?.storeId !== context.storeId) {
-      throw appError("RECORD_NOT_FOUND", "That finished garment is not on this terminal.", {
-        collection: "designer_assignments",
-        id: input.spellId,
-      });
+      throw notOnTill("That finished garment", "designer_assignments", input.spellId);
     }
     const existing = yield* corrections.find(correctionsOnStepQuery(spell));
     const written = existing.find((row) => row.clientDesignerPayCorrectionId === input.clientDesignerPayCorrectionId);
@@ -102,10 +99,7 @@ export async function cancelPayCorrection(
   assertMayCorrect(context);
   await database.write(TABLES, function* ({ designer_assignments: spells, designer_pay_corrections: corrections }) {
     const correction = yield* corrections.get(id);
-    if (!correction) {
-      const params = { collection: "designer_pay_corrections", id };
-      throw appError("RECORD_NOT_FOUND", "That correction is not on this terminal.", params);
-    }
+    if (!correction) throw notOnTill("That correction", "designer_pay_corrections", id);
     if (!isLiveCorrection(correction)) {
       throw fieldRefusal("cancelledAt", "correction_already_withdrawn", "That correction has already been withdrawn.");
     }

@@ -7,7 +7,7 @@ import { type BusinessDate, businessDateInZone, businessDateRangeInZone } from "
 import { money, sumMoney } from "#shared/utils/money.ts";
 import { storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
 import { isWholeAndPositive } from "#shared/utils/whole-numbers.ts";
-import { requireBrand, requireCapability, type Acting } from "#ui/db/acting.ts";
+import { notOnTill, requireBrand, requireCapability, type Acting } from "#ui/db/acting.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
@@ -91,10 +91,7 @@ export async function voidPayout(database: TillDatabase, id: string, reason: str
   requireCapability(context, "designer_payment.void", "Voiding a payout");
   await database.write(["designer_payments"], function* ({ designer_payments: payouts }) {
     const payout = yield* payouts.get(id);
-    if (!payout) {
-      const params = { collection: "designer_payments", id };
-      throw appError("RECORD_NOT_FOUND", "That payout is not on this terminal.", params);
-    }
+    if (!payout) throw notOnTill("That payout", "designer_payments", id);
     if (!isLivePayout(payout)) throw fieldRefusal("cancelledAt", "frozen", "That payout has already been voided.");
     const input = checkedInput(cancelDesignerPaymentSchema, { id, expectedVersion: payout.version, reason });
     yield* patchWithAudit(payouts, id, cancelledBy(context.actor, input.reason), context.actor);

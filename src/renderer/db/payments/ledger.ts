@@ -3,7 +3,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CashRoundingMode } from "#shared/constants/countries.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { appError } from "#shared/errors.ts";
+import { notOnTill } from "#ui/db/acting.ts";
 import { readOrderView } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -28,9 +28,7 @@ export async function readLedger(
   currencyCode: CurrencyCode,
 ): Promise<PaymentLedger> {
   const view = await readOrderView(database, orderId, currencyCode);
-  if (!view) {
-    throw appError("RECORD_NOT_FOUND", "That order is not on this terminal.", { collection: "orders", id: orderId });
-  }
+  if (!view) throw notOnTill("That order", "orders", orderId);
   const { totals, ...documents } = view;
   const cashRounding = (await database.brands.get(view.order.brandId))?.cashRounding;
   return {

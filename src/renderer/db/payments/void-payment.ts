@@ -1,7 +1,6 @@
 import { log } from "#bridge/page/client.ts";
-import { appError } from "#shared/errors.ts";
 import { cancelPaymentSchema } from "#shared/inputs/payments.ts";
-import { type Acting, requireCapability, requireOrder } from "#ui/db/acting.ts";
+import { notOnTill, type Acting, requireCapability, requireOrder } from "#ui/db/acting.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
@@ -52,9 +51,7 @@ export async function voidPayment(
 
 function* readVoidable(books: Books, id: string) {
   const payment = yield* books.payments.get(id);
-  if (!payment) {
-    throw appError("RECORD_NOT_FOUND", "That payment is not on this terminal.", { collection: "payments", id });
-  }
+  if (!payment) throw notOnTill("That payment", "payments", id);
   const order = requireOrder(yield* books.orders.get(payment.orderId), payment.orderId);
   refuseVoid(payment, { order, ...(yield* readEntries(books, order)) });
   return payment;

@@ -11,8 +11,7 @@ import {
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { type DesignerRole, isDesignerRole } from "#shared/constants/roles.ts";
-import { appError } from "#shared/errors.ts";
-import type { Acting } from "#ui/db/acting.ts";
+import { notOnTill, type Acting } from "#ui/db/acting.ts";
 import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
 import { findUserById } from "#ui/db/readers.ts";
 import { refuse } from "#ui/db/refuse.ts";
@@ -28,12 +27,7 @@ export async function requireArtisan(
   { storeId, brandId }: Acting,
 ): Promise<Artisan> {
   const person = await findUserById(database, designerId);
-  if (!person || person.deletedAt) {
-    throw appError("RECORD_NOT_FOUND", "That artisan is not on this terminal.", {
-      collection: "users",
-      id: designerId,
-    });
-  }
+  if (!person || person.deletedAt) throw notOnTill("That artisan", "users", designerId);
   const { role } = person;
   if (!isDesignerRole(role)) refuse("designerId", "not_a_designer", "That person is not an artisan.");
   if (!person.active) {

@@ -1,5 +1,5 @@
 import type { Shelf } from "#shared/collections/shelf/shelf.schema.ts";
-import { appError } from "#shared/errors.ts";
+import { notOnTill } from "#ui/db/acting.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -10,9 +10,7 @@ export async function requireUsableBin(
   { storeId }: { readonly storeId: string },
 ): Promise<Shelf> {
   const bin = await database.shelves.get(shelfId);
-  if (!bin) {
-    throw appError("RECORD_NOT_FOUND", "That shelf is not on this terminal.", { collection: "shelves", id: shelfId });
-  }
+  if (!bin) throw notOnTill("That shelf", "shelves", shelfId);
   if (bin.deletedAt || !bin.active) refuse("shelfId", "inactive", "That bin is no longer in use.");
   if (bin.storeId !== storeId) refuse("shelfId", "wrong_store", "That bin belongs to another branch.");
   return bin;
