@@ -16,7 +16,9 @@ interface NumberEntryInputProps extends Pick<
   "aria-label" | "autoFocus" | "disabled" | "id"
 > {
   readonly value: number | undefined;
-  readonly onChange: (value: number | undefined) => void;
+  /** What `onChange` reported as unreadable before the box was last closed. */
+  readonly unread?: string | undefined;
+  readonly onChange: (value: number | undefined, unread: string | undefined) => void;
   /** Shown beside the input. */
   readonly unit?: string | undefined;
   readonly measurementStyle?: MeasurementStyle | undefined;
@@ -28,6 +30,7 @@ interface NumberEntryInputProps extends Pick<
 /** A measurement: 12.5, or fractions such as 12 3/8 and 12½. With `limits`, another number that may be absent. */
 export function NumberEntryInput({
   value,
+  unread,
   onChange,
   unit,
   measurementStyle = "decimal",
@@ -39,6 +42,7 @@ export function NumberEntryInput({
   const country = useCountry();
   const box = useNumberBox({
     value,
+    unread,
     onChange,
     read: (text) =>
       limits ? readNumber(text, { kind: "quantity", country, ...limits }) : parseMeasurementEntry(text, country),

@@ -4,7 +4,9 @@ import type { RefusalReporter } from "#ui/components/money-refusals.tsx";
 export interface MoneyInputProps {
   /** In minor units of the currency. `undefined` while there is no amount. */
   readonly value: number | undefined;
-  readonly onChange: (amount: number | undefined) => void;
+  /** What `onChange` reported as unreadable before the box was last closed. */
+  readonly unread?: string | undefined;
+  readonly onChange: (amount: number | undefined, unread: string | undefined) => void;
   /** Called when the text becomes invalid, and when it becomes valid again. */
   readonly onRefusal?: RefusalReporter | undefined;
   readonly currencyCode: CurrencyCode;

@@ -18,7 +18,10 @@ import { MoneyRefusalContext, type RefusalReporter } from "#ui/components/money-
 
 interface NumberBox {
   readonly value: number | undefined;
-  readonly onChange: (value: number | undefined) => void;
+  /** Text from an earlier time that the box was open, which the host has kept. */
+  readonly unread?: string | undefined;
+  /** `unread` is the text when it is refused. */
+  readonly onChange: (value: number | undefined, unread: string | undefined) => void;
   readonly onRefusal?: RefusalReporter | undefined;
   readonly read: (text: string) => NumberReading;
   readonly write: (value: number) => string;
@@ -37,15 +40,15 @@ interface NumberBox {
  * at a key that may end the form.
  */
 export function useNumberBox(options: NumberBox) {
-  const { value, onChange, onRefusal, read, write, explain } = options;
+  const { value, unread, onChange, onRefusal, read, write, explain } = options;
   const { groupsDigits = false, isRequired = false, selectsText = false } = options;
   const trackInScope = useContext(MoneyRefusalContext);
   const key = useId();
   const placeCaret = useCaret();
   const selection = useSelectedText();
-  const [draft, setDraft] = useState<string | null>(null);
-  const [shownRefusal, setShownRefusal] = useState<NumberRefusal | null>(null);
-  const box = useRef({ isTyping: false, emitted: value, beforeTyping: value, refusal: null as NumberRefusal | null });
+  const [draft, setDraft] = useState<string | null>(unread ?? null);
+  const [shownRefusal, setShownRefusal] = useState(() => refusalIn(read(unread ?? "")));
+  const box = useRef({ isTyping: false, emitted: value, beforeTyping: value, refusal: shownRefusal });
   const text = draft ?? (value === undefined ? "" : write(value));
 
   function report(reason: NumberRefusal | null) {
@@ -75,10 +78,10 @@ export function useNumberBox(options: NumberBox) {
     setDraft(next);
 
     const reading = read(next);
-    const reason = reading.kind === "refused" ? reading.reason : null;
+    const reason = refusalIn(reading);
     const amount = reading.kind === "value" ? reading.value : isRequired ? box.current.beforeTyping : undefined;
     box.current.emitted = amount;
-    onChange(amount);
+    onChange(amount, reason === null ? undefined : next);
     report(reason);
     setShownRefusal((shown) => shown && reason);
   }
@@ -124,6 +127,9 @@ export function useNumberBox(options: NumberBox) {
     },
   } as const;
 }
+
+const refusalIn = (reading: NumberReading): NumberRefusal | null =>
+  reading.kind === "refused" ? reading.reason : null;
 
 /** More digits would not be kept exactly. */
 const DIGITS = /^[0-9]{1,15}$/;

@@ -15,8 +15,8 @@ export interface SavedProfile {
   readonly measurementId: string;
 }
 
-/** What the save dialog holds, label and note as typed. */
-type ProfileToSave = Pick<NewProfile, "label" | "values" | "notes">;
+/** What the save dialog holds, label and note as typed. Without values, nothing was measured. */
+type ProfileToSave = Pick<NewProfile, "label" | "notes"> & Partial<Pick<NewProfile, "values">>;
 
 export async function saveAsNewProfile(
   database: TillDatabase,
@@ -40,7 +40,7 @@ export async function saveOverProfile(
 ): Promise<SavedProfile> {
   const source = await findProfileById(database, id);
   if (!source || source.deletedAt !== "") throw profileGone(id);
-  const edits = { label: label.trim(), values, notes: notes?.trim() || null };
+  const edits = { label: label.trim(), ...(values && { values }), notes: notes?.trim() || null };
   const measurementId = await updateCustomerProfile(database, id, source.version, edits, actor);
   return { id, label: edits.label, measurementId };
 }

@@ -183,17 +183,20 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
           )}
           {messages}
           {canDiscount && stock && isChosen && (
-            <Field label={t.clothDiscount} hint={t.clothDiscountHint}>
-              <MoneyInput
-                label={`${t.clothDiscount} (${SUPPORTED_CURRENCIES[brand.currencyCode].symbol})`}
-                currencyCode={brand.currencyCode}
-                value={stock.discountAmount}
-                // A draft cannot store more, so the digit is ignored.
-                onChange={(amount) => (amount ?? 0) <= MAX_MONEY_AMOUNT && editor.setDiscount(amount)}
-                invalid={isDiscountInvalid}
-                disabled={disabled}
-              />
-            </Field>
+            <div {...attentionIf(editor.pending === "discount")}>
+              <Field label={t.clothDiscount} hint={t.clothDiscountHint}>
+                <MoneyInput
+                  label={`${t.clothDiscount} (${SUPPORTED_CURRENCIES[brand.currencyCode].symbol})`}
+                  currencyCode={brand.currencyCode}
+                  value={stock.discountAmount}
+                  unread={section.typed?.discount}
+                  // A draft cannot store more, so the digit is ignored.
+                  onChange={(amount, unread) => (amount ?? 0) <= MAX_MONEY_AMOUNT && editor.setDiscount(amount, unread)}
+                  invalid={isDiscountInvalid}
+                  disabled={disabled}
+                />
+              </Field>
+            </div>
           )}
           {section.refusesDiscount && stock?.discountAmount && isChosen && (
             <ForbiddenDiscount

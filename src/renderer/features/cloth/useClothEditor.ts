@@ -101,10 +101,13 @@ export function useClothEditor({ value, typed, catalogue, onChoose, onType }: Cl
       setLastLength(text);
       if (variantId) chooseLength(variantId, text, isChosen ? stock.discountAmount : undefined);
     },
-    setDiscount: (discountAmount: number | undefined) => {
+    setDiscount: (discountAmount: number | undefined, unread?: string) => {
       if (!stock?.variantId || !stock.quantity) return;
       const { variantId: id, quantity } = stock;
+      const discount = unread?.slice(0, MAX_SHORT_TEXT_LENGTH);
       onChoose({ kind: "stock", variantId: id, quantity, ...(discountAmount && { discountAmount }) });
+      if (discount || typed?.length !== undefined) onType({ ...typed, variantId: id, discount });
+      else if (typed) onType(undefined);
     },
   };
 }

@@ -47,7 +47,8 @@ export function AttributeRow(props: AttributeRowProps) {
   const entryOf = ({ id }: AttributeField) => entries.find(({ fieldId }) => fieldId === id) ?? { fieldId: id };
   const errorOf = ({ id }: AttributeField) =>
     issues
-      .filter(({ fieldId }) => fieldId === id)
+      // The box itself says how to write a number.
+      .filter(({ fieldId, code }) => fieldId === id && code !== "number_unreadable")
       .map((issue) => issueText(issue, t))
       .join(" · ") || undefined;
 

@@ -60,7 +60,14 @@ export const FieldControl = memo(function FieldControl(props: FieldControlProps)
           unit={unit}
           measurementStyle={measurementStyle}
           value={entry.numberValue}
-          onChange={(numberValue) => onEntry({ fieldId: field.id, ...(numberValue !== undefined && { numberValue }) })}
+          unread={entry.textValue}
+          onChange={(numberValue, unread) =>
+            onEntry({
+              fieldId: field.id,
+              ...(numberValue !== undefined && { numberValue }),
+              ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }),
+            })
+          }
         />
       </Field>
     );

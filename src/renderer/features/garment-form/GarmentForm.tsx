@@ -141,7 +141,7 @@ function useFieldContext(form: GarmentFormProps, onEntry: (entry: GarmentEntry) 
 
 const TYPING_PAUSE_MS = 800;
 
-/** While typing 112, the value is briefly 1 and 11. Showing those errors would make the form jump on every key. */
+/** While typing 112 or 12 3/8, the value is briefly 1 and 11, or no number. Showing those errors would make the form jump on every key. */
 function useNumberBeingTyped() {
   const [typed, setTyped] = useState<GarmentEntry>();
   useEffect(() => {
@@ -150,8 +150,9 @@ function useNumberBeingTyped() {
     return () => clearTimeout(timer);
   }, [typed]);
   return {
-    note: (entry: GarmentEntry) => setTyped(entry.numberValue === undefined ? undefined : entry),
-    isSettled: ({ code, fieldId }: GarmentIssue) => code !== "number_out_of_range" || fieldId !== typed?.fieldId,
+    note: (entry: GarmentEntry) => setTyped((entry.numberValue ?? entry.textValue) ? entry : undefined),
+    isSettled: ({ code, fieldId }: GarmentIssue) =>
+      fieldId !== typed?.fieldId || (code !== "number_out_of_range" && code !== "number_unreadable"),
   };
 }
 

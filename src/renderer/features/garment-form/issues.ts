@@ -24,6 +24,7 @@ const ISSUE_PHRASES = {
   text_required: "orderIssueTextRequired",
   text_too_long: "orderIssueTextTooLong",
   number_required: "orderIssueNumberRequired",
+  number_unreadable: "orderIssueNumberUnreadable",
   number_out_of_range: "orderIssueNumberOutOfRange",
   variable_amount_missing: "orderIssueVariableAmountMissing",
   option_not_priced: "orderIssueOptionNotPriced",

@@ -41,6 +41,11 @@ interface SaveProfileDialogProps {
   /** The customer's profiles of this line. */
   readonly existing: readonly CustomerProfile[];
   readonly losesVariableAmounts: boolean;
+  /**
+   * The source itself is being edited, so a new name renames it. "name": nothing was measured, and updating it records no
+   * measurement.
+   */
+  readonly editing?: "values" | "name" | undefined;
   /** The host closes the dialog. */
   readonly onSaved: (saved: SavedProfile) => void;
   readonly onClose: () => void;
@@ -48,7 +53,7 @@ interface SaveProfileDialogProps {
 
 /** Saves values as a new profile, or as the next measurement of the profile they came from. */
 export function SaveProfileDialog(props: SaveProfileDialogProps) {
-  const { values, customerId, businessLine, existing, losesVariableAmounts, onSaved, onClose } = props;
+  const { values, customerId, businessLine, existing, losesVariableAmounts, editing, onSaved, onClose } = props;
   const t = useStrings();
   const { database, terminal } = useBoot();
   const actor = useActor();
@@ -60,16 +65,22 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
   const { run, isBusy, error } = useWrite("profiles");
   const labelInput = useFocusOnFailure(error);
   const isSaving = isBusy || isSaved;
+  // The father's measurements, changed for his son and given the son's name, are not the father's any more.
+  const isOther = !editing && source !== undefined && label.trim() !== source.label.trim();
   const canSave = !isSaving && label.trim() !== "";
 
   function save(over: CustomerProfile | undefined) {
     if (!canSave) return;
     void run("a profile could not be saved", async () => {
-      const typed = { label, notes, values };
       const context = { brandId: terminal.brandId ?? "", actor: actor() };
       const saved = over
-        ? await saveOverProfile(database, over.id, typed, context.actor)
-        : await saveAsNewProfile(database, context, { ...typed, customerId, businessLine });
+        ? await saveOverProfile(
+            database,
+            over.id,
+            { label, notes, ...(editing !== "name" && { values }) },
+            context.actor,
+          )
+        : await saveAsNewProfile(database, context, { label, notes, values, customerId, businessLine });
       setSaved(true);
       onSaved(saved);
     });
@@ -79,7 +90,7 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
     if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
     event.preventDefault();
     // A held Enter has just opened this dialog.
-    if (!event.repeat) save(source);
+    if (!event.repeat) save(isOther ? undefined : source);
   }
 
   const action = source ? (
@@ -142,11 +153,16 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
             {t.cancel}
           </Button>
           {source && (
-            <Button variant="outline" disabled={!canSave} onClick={() => save(undefined)}>
+            <Button variant={isOther ? "default" : "outline"} disabled={!canSave} onClick={() => save(undefined)}>
               {t.profileSaveAsNew}
             </Button>
           )}
-          <Button className="max-w-64" disabled={!canSave} onClick={() => save(source)}>
+          <Button
+            variant={isOther ? "outline" : "default"}
+            className="max-w-64"
+            disabled={!canSave}
+            onClick={() => save(source)}
+          >
             {isSaving ? t.profileSaving : action}
           </Button>
         </FlushDialogFooter>

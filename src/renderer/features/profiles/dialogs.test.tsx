@@ -69,6 +69,16 @@ it("needs a name, warns of a duplicate name, and saves over the source once howe
   expect(onSaved).toHaveBeenCalledWith({ id: profile.id, label: "Wedding", measurementId: saved?.measurements[1]?.id });
 });
 
+it("saves as new at Enter, once the name is another: the father's profile does not get his son's measurements", async () => {
+  const { database, profile, onSaved, setLabel } = await openSaveDialog();
+  setLabel("Son");
+  const box = document.querySelector("input") as HTMLInputElement;
+  act(() => void box.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledOnce());
+  expect(await database.customer_profiles.get(profile.id)).toEqual(profile);
+  expect(onSaved.mock.calls[0]?.[0]).toMatchObject({ label: "Son" });
+});
+
 it("refuses to save into a profile that was deleted meanwhile, and still saves as new", async () => {
   const { database, context, profile, onSaved } = await openSaveDialog();
   await deleteCustomerProfile(database, profile.id, context.actor);

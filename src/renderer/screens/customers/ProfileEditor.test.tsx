@@ -11,6 +11,8 @@ import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 const OWNER = { customerId: "customer", businessLine: "mens" } as const;
 const ROW = { groupId: "style", groupLabel: "Style" };
 
+const CHEST: readonly ProfileValue[] = [{ ...ROW, fieldId: "chest", inputType: "NUMBER", numberValue: 90 }];
+
 const button = (text: string) =>
   [...document.querySelectorAll("button")].findLast((one) => one.textContent.startsWith(text));
 const press = (text: string) => act(async () => button(text)?.click());
@@ -34,7 +36,7 @@ async function openEditor(values?: readonly ProfileValue[]) {
     await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
     return database.customer_profiles.find().exec();
   }
-  return { saved };
+  return { saved, onClose };
 }
 
 test("a new profile needs one value but not the form's required ones, and shows no prices", async () => {
@@ -66,7 +68,7 @@ test("an old profile opens on today's form, says what differs, and is saved as i
   ]);
   expect(chest().value).toBe("90");
   expect(document.body.textContent).toContain(WORDS.noticeOptionRenamed);
-  await press(WORDS.dismiss);
+  act(() => [...document.querySelectorAll("button")].find((one) => one.textContent === WORDS.dismiss)?.click());
   expect(document.body.textContent).not.toContain(WORDS.noticeOptionRenamed);
 
   typeInto(chest(), "94");
@@ -80,4 +82,27 @@ test("an old profile opens on today's form, says what differs, and is saved as i
     { numberValue: 94 },
     { selectedOptions: [{ optionId: "shirt", label: "Shirt" }] },
   ]);
+});
+
+test("renaming a profile records no measurement, even where today's form would change a value", async () => {
+  const { saved } = await openEditor([{ ...ROW, fieldId: "hem", inputType: "NUMBER", numberValue: 30 }, ...CHEST]);
+  await press(WORDS.profileSaveTitle);
+  const label = document.querySelector("input[maxlength='200']") as HTMLInputElement;
+  typeInto(label, "Nowruz");
+  act(() => void label.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
+  expect(await saved()).toMatchObject([
+    { label: "Nowruz", measurements: [{ values: [{ fieldId: "hem" }, ...CHEST] }] },
+  ]);
+});
+
+test("Escape asks before it throws typed measurements away", async () => {
+  const { onClose } = await openEditor(CHEST);
+  const escape = () =>
+    act(async () => void chest().dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
+  typeInto(chest(), "94");
+  await escape();
+  await vi.waitFor(() => expect(document.body.textContent).toContain(WORDS.profileDiscardTitle));
+  expect(onClose).not.toHaveBeenCalled();
+  await press(WORDS.orderDiscardChanges);
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
 });

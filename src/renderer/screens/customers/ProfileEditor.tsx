@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { type Dispatch, type SetStateAction, useMemo, useState } from "react";
 import { applyProfile } from "#shared/business/customers/apply-profile.ts";
 import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
 import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
@@ -12,6 +12,7 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import {
   CappedDialogContent,
   CappedDialogHeader,
@@ -21,7 +22,7 @@ import {
   DialogTitle,
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
-import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
+import { firstFieldIdOf, focusField } from "#ui/features/garment-form/field-anchors.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { visibleIssues } from "#ui/features/garment-form/issues.ts";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
@@ -45,22 +46,40 @@ export function ProfileEditor(props: ProfileEditorProps) {
   const t = useStrings();
   const chain = useAttributeChain(props.businessLine);
   const brand = useBrand();
+  const [typed, setTyped] = useState<readonly GarmentEntry[]>();
+  const [isDiscarding, setDiscarding] = useState(false);
+  const leave = () => (typed ? setDiscarding(true) : props.onClose());
   return (
     // A click beside the dialog must not throw a whole set of measurements away.
-    <Dialog open disablePointerDismissal onOpenChange={(open) => !open && props.onClose()}>
+    <Dialog open disablePointerDismissal onOpenChange={(open) => !open && leave()}>
       <CappedDialogContent className="h-176 sm:max-w-4xl">
         <CappedDialogHeader className="pb-field">
           <DialogTitle>{props.profile ? t.profileEditorEditTitle : t.profileEditorNewTitle}</DialogTitle>
           <DialogDescription>{t.profileEditorDescription}</DialogDescription>
         </CappedDialogHeader>
         {chain && brand ? (
-          <ProfileEditorForm {...props} chain={chain} currencyCode={brand.currencyCode} />
+          <ProfileEditorForm
+            {...props}
+            {...{ chain, typed, leave }}
+            currencyCode={brand.currencyCode}
+            onType={setTyped}
+          />
         ) : (
           <DialogScrollBody>
             <p className="late text-muted-foreground">{t.loading}</p>
           </DialogScrollBody>
         )}
       </CappedDialogContent>
+      {isDiscarding && (
+        <ConfirmDialog
+          title={t.profileDiscardTitle}
+          body={t.profileDiscardBody}
+          action={t.orderDiscardChanges}
+          variant="destructive"
+          onConfirm={props.onClose}
+          onClose={() => setDiscarding(false)}
+        />
+      )}
     </Dialog>
   );
 }
@@ -68,21 +87,28 @@ export function ProfileEditor(props: ProfileEditorProps) {
 interface ProfileEditorFormProps extends ProfileEditorProps {
   readonly chain: AttributeChain;
   readonly currencyCode: CurrencyCode;
+  /** `undefined` until the first edit. */
+  readonly typed: readonly GarmentEntry[] | undefined;
+  readonly onType: Dispatch<SetStateAction<readonly GarmentEntry[] | undefined>>;
+  readonly leave: () => void;
 }
 
 function ProfileEditorForm(props: ProfileEditorFormProps) {
-  const { profile, customerId, businessLine, existing, chain, currencyCode, onClose } = props;
+  const { profile, customerId, businessLine, existing, chain, currencyCode, typed, onType, leave, onClose } = props;
   const t = useStrings();
   const storeId = useSession().session?.activeStoreId ?? "";
   const seed = useMemo(
     () => applyProfile({ values: currentProfileValues(profile?.measurements ?? []), chain, tier: "normal", storeId }),
     [profile, chain, storeId],
   );
-  const [entries, setEntries] = useState<readonly GarmentEntry[]>(() => appliedAttributesToEntries(seed.draft));
+  const [saved] = useState(() => appliedAttributesToEntries(seed.draft));
+  const entries = typed ?? saved;
   const [showsNotices, setShowsNotices] = useState(true);
   const [isSaveOpen, setSaveOpen] = useState(false);
   const [firstFieldId, setFirstFieldId] = useState(() => firstFieldIdOf(chain));
   const { appliedAttributes, issues } = composeGarment({ entries, chain, tier: "normal", storeId, currencyCode });
+
+  const unread = issues.find(({ code }) => code === "number_unreadable");
 
   return (
     <>
@@ -101,7 +127,7 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
           issues={visibleIssues(issues, false)}
           blockingIssues={[]}
           disabled={false}
-          onEntry={(entry) => setEntries((latest) => withEntry(latest, entry))}
+          onEntry={(entry) => onType((latest = saved) => withEntry(latest, entry))}
           onGarment={ignore}
           profileNotices={showsNotices ? seed.notices : []}
           onDismissProfileNotices={() => setShowsNotices(false)}
@@ -110,10 +136,13 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
         />
       )}
       <FlushDialogFooter>
-        <Button variant="outline" onClick={onClose}>
+        <Button variant="outline" onClick={leave}>
           {t.cancel}
         </Button>
-        <Button disabled={entries.length === 0} onClick={() => setSaveOpen(true)}>
+        <Button
+          disabled={entries.length === 0}
+          onClick={() => (unread ? focusField(unread.fieldId) : setSaveOpen(true))}
+        >
           {t.profileSaveTitle}
         </Button>
       </FlushDialogFooter>
@@ -122,6 +151,7 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
           {...{ customerId, businessLine, existing }}
           values={toProfileValues(appliedAttributes)}
           // With its latest name and note, which another till may have changed during the measuring.
+          editing={typed ? "values" : "name"}
           source={existing.find(({ id }) => id === profile?.id) ?? profile}
           losesVariableAmounts={losesVariableAmounts(appliedAttributes)}
           onSaved={onClose}

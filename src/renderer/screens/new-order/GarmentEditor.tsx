@@ -191,9 +191,15 @@ function useProfiles({ model, selected, chain, businessLine }: GarmentEditorProp
 
   const undo = () =>
     void writer.write("a profile apply could not be undone", (database, id) => undoProfileApply(database, id, lineId));
+  /** A size that cannot be read would be missing from what is saved. */
+  function openSave() {
+    const unread = result.issues.find(({ code }) => code === "number_unreadable");
+    if (unread) editor.goTo({ kind: "garment", lineId, fieldId: unread.fieldId });
+    else setOpen("save");
+  }
   const formProps = {
     onApplyProfile: can("customer.view") ? () => setOpen("picker") : undefined,
-    onSaveAsProfile: can("customer.update") && customerId ? () => setOpen("save") : undefined,
+    onSaveAsProfile: can("customer.update") && customerId ? openSave : undefined,
     onUndoProfile: garment.entriesBeforeProfile && undo,
     onDismissProfileNotices: () =>
       void writer.write("profile notices could not be dismissed", (database, id) =>

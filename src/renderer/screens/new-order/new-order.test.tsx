@@ -11,6 +11,7 @@ import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts"
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
@@ -325,6 +326,35 @@ test("a length that cannot be read is kept with its garment, and no length is so
   await vi.waitFor(() => expect(document.activeElement).toBe(lengthBox()));
   expect([dialog(), lengthBox()?.value]).toEqual([null, "2 or 3"]);
   typeInto(lengthBox()!, "3");
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
+test("a size that cannot be read is kept with its garment, which is not made without it", async () => {
+  const { database, context, draftId, press, container, click } = await openScreen("mens");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await database.attribute_fields.insert(
+    documentFor("attribute_fields", {
+      brandId: context.brandId,
+      deletedAt: "",
+      active: true,
+      id: "chest",
+      label: "Chest",
+      groupId: "style",
+      inputType: "NUMBER",
+    }),
+  );
+  await addDraftGarment(database, draftId, "normal", SHIRT);
+  const chest = () => container.querySelector<HTMLInputElement>("input[aria-label=Chest]");
+  typeInto(await vi.waitUntil(chest), "38 or 39");
+  await click(WORDS.orderAddGarment);
+  await vi.waitFor(() => expect(chest()?.value).toBe(""));
+
+  press("F10");
+  await vi.waitFor(() => expect(chest()?.value).toBe("38 or 39"));
+  await vi.waitFor(() => expect(document.activeElement).toBe(chest()));
+  expect(dialog()).toBeNull();
+  typeInto(chest()!, "38.5");
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
 });

@@ -94,7 +94,7 @@ function answerOf(
   prices: PriceList,
 ): Answer {
   if (field.inputType === "TEXT") return textAnswer(field, entry?.textValue);
-  if (field.inputType === "NUMBER") return numberAnswer(field, entry?.numberValue);
+  if (field.inputType === "NUMBER") return numberAnswer(field, entry);
   const picks = entry?.selectedOptions ?? [];
   const { options, findings } = composeOptions(field, picks, agreed?.selectedOptions ?? [], prices);
   if (options.length === 0) return { findings };
@@ -107,8 +107,10 @@ function textAnswer({ textRequired, maxLength }: AttributeField, textValue: stri
   return { value: { textValue }, findings: tooLong ? [{ code: "text_too_long", expected: String(maxLength) }] : [] };
 }
 
-function numberAnswer(field: AttributeField, numberValue: number | undefined): Answer {
+function numberAnswer(field: AttributeField, { numberValue, textValue }: Partial<GarmentEntry> = {}): Answer {
   const { numberRequired, minValue = -Infinity, maxValue = Infinity, unit } = field;
+  // What was typed is no number. Without this, the garment would be made without that size.
+  if (textValue) return { findings: [{ code: "number_unreadable" }] };
   if (numberValue === undefined || !Number.isFinite(numberValue)) {
     return { findings: numberRequired ? [{ code: "number_required" }] : [] };
   }

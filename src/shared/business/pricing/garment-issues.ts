@@ -4,6 +4,7 @@ export type GarmentIssueCode =
   | "text_required"
   | "text_too_long"
   | "number_required"
+  | "number_unreadable"
   | "number_out_of_range"
   | "variable_amount_missing"
   | "option_not_priced"
@@ -31,4 +32,4 @@ export const hasBlockingIssue = (issues: readonly Pick<GarmentIssue, "code">[]):
 
 /** The issues that a measurement can cause, and so the only ones that can be mended by measuring again. */
 export const measurementIssuesOf = (issues: readonly GarmentIssue[]): readonly GarmentIssue[] =>
-  issues.filter(({ code }) => code === "number_required" || code === "number_out_of_range");
+  issues.filter(({ code }) => ["number_required", "number_unreadable", "number_out_of_range"].includes(code));

@@ -43,6 +43,7 @@ export const garmentEntryProperty = () =>
           required: ["optionId", "quantity"],
         },
       },
+      // On a number: what stands in its box and cannot be read.
       textValue: longTextProperty(),
       numberValue: { type: "number" },
     },
