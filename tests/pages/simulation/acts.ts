@@ -130,7 +130,8 @@ const takePayment: Act = async ({ db, oracle, till, random }) => {
 /** A voided payment must never count again, whatever another till writes on it at the same time. */
 const voidOrAnnotatePayment: Act = async ({ db, oracle, till, random }) => {
   const payment = pickOld(random, await db.payments.find({ index: ["clientPaymentId"] }).exec());
-  if (!payment) return;
+  // A payment can arrive before its order.
+  if (!payment?.orderId || !(await db.orders.get(payment.orderId))) return;
   if (random.chance(0.5)) {
     await patchWithAudit(db.payments, payment.id, { notes: `${++counter}` }, CASHIER);
     return;
@@ -248,8 +249,8 @@ const cancelOrderOrGarment: Act = async ({ db, oracle, till, random }) => {
 /** Other cloth, or none. The stock must follow, whichever till's choice remains. */
 const changeCloth: Act = async ({ db, oracle, till, random }) => {
   const garments = await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec();
-  const uncut = garments.filter(({ detailNumber, status }) => detailNumber === 1 && status === "pending");
-  const garment = pickOld(random, uncut);
+  // All tills change the same garment.
+  const garment = garments.find(({ detailNumber, status }) => detailNumber === 1 && status === "pending");
   const order = garment && (await db.orders.get(garment.orderId));
   if (!order || order.cancelledAt) return;
   const salesToReverse = await goodsSalesToReverse(db, order, [garment]);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import { money } from "#shared/utils/money.ts";
 import type { State } from "#ui/db/merge/state.ts";
@@ -75,6 +76,13 @@ test.each([
     true,
   ],
   [
+    "priced anew here, once work has begun there",
+    garment(2, { collar: 300, quantity: 2 }),
+    garment(1, { status: "with_designer", quantity: 1 }),
+    { collar: 100, quantity: 1, status: "with_designer" },
+    true,
+  ],
+  [
     "a trial day moved here does not clash with work there",
     garment(1, { trialDate: "2026-02-01" }),
     garment(2, { status: "with_designer" }),
@@ -113,7 +121,19 @@ test.each([
   ["the other till took the cloth off", cloth("here"), {}, ["here"]],
   ["the other till cancelled the garment", cloth("here"), cloth("old", { status: "cancelled" }), ["here"]],
   ["this till cancelled the garment", cloth("old", { status: "cancelled" }), cloth("there"), ["there"]],
-  ["the losing cloth is with the cutter", cloth("here", { status: "with_designer" }), cloth("there"), []],
+  ["this till's is being cut, and stays", cloth("here", { status: "with_designer" }), cloth("there"), ["there"]],
+  [
+    "the other till's is sewn, and stays, though this till's is newer",
+    cloth("here", { updatedAt: "2026-01-01T00:00:03.000Z" }),
+    cloth("there", { status: "ready_for_delivery" }),
+    ["here"],
+  ],
+  [
+    "both tills went on to work, and the newer stays",
+    cloth("here", { status: "with_designer" }),
+    cloth("there", { status: "ready_for_delivery" }),
+    ["here"],
+  ],
   ["only this till chose cloth", cloth("here"), cloth("old", { chest: 104 }), []],
   [
     "the cancelling till decides about the old cloth",
@@ -125,13 +145,28 @@ test.each([
   const unsent = { edits: 1, base: garment(0, cloth("old")) };
   const local = { document: garment(1, here), row: waitingRow("order_details", "g"), unsent };
   const merged = receive(local, garment(2, there), RULES);
-  expect(merged?.withUnusedCloth?.map((side) => side.cloth?.saleMovementId)).toEqual(sales);
+  expect(merged?.cloth?.putBack.map((side) => side.cloth?.saleMovementId)).toEqual(sales);
 });
+
+test.each([
+  ["there", cloth("here"), cloth("old", { status: "with_designer" })],
+  ["here", cloth("old", { status: "with_designer" }), cloth("there")],
+])(
+  "the old cloth of a garment that is being made %s is sold anew: the other till put it back",
+  (_place, here, there) => {
+    const unsent = { edits: 1, base: garment(0, cloth("old")) };
+    const local = { document: garment(1, here), row: waitingRow("order_details", "g"), unsent };
+    const merged = receive(local, garment(2, there), RULES);
+    expect(merged?.cloth?.soldAnew).toBe(merged?.document);
+    expect(["old", "here", "there"]).not.toContain((merged?.document as Partial<OrderDetail>).cloth?.saleMovementId);
+    expect(merged?.cloth?.putBack).toHaveLength(1);
+  },
+);
 
 test("the other till's cloth goes back also after a restore, when this till cannot know what both began from", () => {
   const unsent = { edits: 1, base: garment(0, cloth("old")), isGuess: true };
   const local = { document: garment(1, cloth("here")), row: waitingRow("order_details", "g"), unsent };
   const merged = receive(local, garment(2, cloth("there")), RULES);
   expect(merged?.document).toMatchObject(cloth("here"));
-  expect(merged?.withUnusedCloth).toMatchObject([cloth("there")]);
+  expect(merged?.cloth?.putBack).toMatchObject([cloth("there")]);
 });

@@ -2,6 +2,7 @@ import { regroupAnswers } from "#shared/business/pricing/compose-garment.ts";
 import type { AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
+import { newId } from "#ui/db/ids.ts";
 import { mergeFieldwise, sharedFields } from "#ui/db/merge/fields.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
@@ -37,6 +38,25 @@ export function sharedQuote(master: Fields, sent: Fields, base: Fields): Partial
   const answers = sharedFields(answersOf(shown), answersOf(given), answersOf(earlier));
   const groups = [...given.appliedAttributes, ...earlier.appliedAttributes];
   return regroupAnswers(groups, Object.values(answers) as AppliedField[], given.unitAmount.currencyCode);
+}
+
+/**
+ * Once work on a garment has begun, its cloth and price can no longer be amended. Returns those fields from the side that
+ * has begun it, if the other side amended them unaware.
+ */
+export function termsOfWork(master: Fields, fork: Fields, ancestor: Fields | undefined, merged: Fields): Fields {
+  const [begun, other] = master["status"] === "pending" ? [fork, master] : [master, fork];
+  const wasPending = other["status"] === "pending" && (ancestor ?? other)["status"] === "pending";
+  if (!wasPending || begun["status"] === "pending" || begun["status"] === "cancelled") return {};
+  const hasItsPrice = sameJson(merged["unitAmount"], begun["unitAmount"]);
+  // The other side has put the common cloth back in stock, so it is sold anew.
+  const isPutBack = ancestor && saleOf(begun) === saleOf(ancestor) && saleOf(other) !== saleOf(begun);
+  const { cloth } = begun as Partial<OrderDetail>;
+  return {
+    cloth: cloth?.saleMovementId && isPutBack ? { ...cloth, saleMovementId: newId() } : cloth,
+    quantity: begun["quantity"],
+    ...(!hasItsPrice && { ...quoteOf(begun), pricingTier: begun["pricingTier"] }),
+  };
 }
 
 /** What was agreed with the customer, apart from a garment's answers. */
@@ -81,17 +101,31 @@ function advancedDespiteChange(mover: Fields, other: Fields, ancestor: Fields): 
 const HANDED_OUT_STATUSES: readonly unknown[] = ["with_designer", "delivered"];
 const AMENDED_FIELDS = ["appliedAttributes", "quantity", "notes", "cloth"];
 
-/**
- * Returns the sides that took new cloth from stock which the merged garment will not use, because the other side's
- * cloth won or the garment is cancelled. Excludes a garment that has left `pending`, whose cloth may be cut.
- */
-export function sidesWithUnusedCloth(master: Fields, fork: Fields, ancestor: Fields, merged: Fields): OrderDetail[] {
-  const saleOf = (garment: Fields) => (garment as OrderDetail).cloth?.saleMovementId;
-  const inUse = merged["status"] === "cancelled" ? undefined : saleOf(merged);
-  return [master, fork].filter(
-    (side) => side["status"] === "pending" && ![undefined, saleOf(ancestor), inUse].includes(saleOf(side)),
-  ) as OrderDetail[];
+/** The cloth that a merge leaves unused, and the cloth that it takes from stock anew. */
+export interface ClothChanges {
+  /** The states of the garment that took it. */
+  readonly putBack: readonly OrderDetail[];
+  /** The merged garment. */
+  readonly soldAnew?: OrderDetail | undefined;
 }
+
+/**
+ * Returns what a merge changes in stock. Cloth of a cancelled garment on which work had begun is not put back: it may be
+ * cut.
+ */
+export function clothChanges(master: Fields, fork: Fields, ancestor: Fields, merged: Fields): ClothChanges {
+  const isCancelled = merged["status"] === "cancelled";
+  const inUse = isCancelled ? undefined : saleOf(merged);
+  const canPutBack = ({ status }: Fields) => (isCancelled ? status === "pending" : status !== "cancelled");
+  const sides = [master, fork];
+  const putBack = sides.filter(
+    (side) => canPutBack(side) && ![undefined, saleOf(ancestor), inUse].includes(saleOf(side)),
+  );
+  const isSoldAnew = inUse !== undefined && !sides.some((side) => saleOf(side) === inUse);
+  return { putBack: putBack as OrderDetail[], ...(isSoldAnew && { soldAnew: merged as OrderDetail }) };
+}
+
+const saleOf = (garment: Fields): string | undefined => (garment as Partial<OrderDetail>).cloth?.saleMovementId;
 
 /** This till finished and paid a spell that another till closed unpaid first. A closed spell never changes. */
 const losesEarning = (master: Fields, fork: Fields): boolean =>

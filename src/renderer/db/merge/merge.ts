@@ -3,7 +3,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { frozenMasterWins } from "#shared/rules/frozen-merge.ts";
 import { isAtOrAfter } from "#shared/utils/instants.ts";
-import { mergeQuotes } from "#ui/db/merge/amendments.ts";
+import { mergeQuotes, termsOfWork } from "#ui/db/merge/amendments.ts";
 import { mergeDesigns } from "#ui/db/merge/design-lists.ts";
 import { higherOf, mergeFieldwise, unionAppendOnly } from "#ui/db/merge/fields.ts";
 import {
@@ -49,6 +49,9 @@ export function mergeConflictingDocuments(
     const side = sideWithHolder(master, fork, ancestor, masterIsNewer);
     for (const field of HOLDER_FIELDS) setField(merged, field, side[field]);
     if (ancestor) Object.assign(merged, mergeQuotes(master, fork, ancestor, masterIsNewer));
+    for (const [field, value] of Object.entries(termsOfWork(master, fork, ancestor, merged))) {
+      setField(merged, field, value);
+    }
   }
   if (collection === "tappe_sets" && ancestor) {
     const [newer, older] = masterIsNewer ? [master, fork] : [fork, master];

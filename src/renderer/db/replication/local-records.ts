@@ -15,7 +15,7 @@ export const rowRange = (collection: CollectionName, after = "") => ({
   upper: `${collection}|\uffff`,
 });
 
-/** The tables that `putLocalRecord` writes, and `putBackUnusedCloth` after a merge. */
+/** The tables that `putLocalRecord` writes, and `writeClothChanges` after a merge. */
 export const localRecordTables = (collection: CollectionName): readonly string[] => [
   collection,
   ...(isPushed(collection) ? ["sync_state"] : []),

@@ -1,9 +1,8 @@
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { CONTESTED, refusalRecord, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
-import { sidesWithUnusedCloth } from "#ui/db/merge/amendments.ts";
+import { type ClothChanges, clothChanges } from "#ui/db/merge/amendments.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, sameDocumentContent, type State } from "#ui/db/merge/state.ts";
 import { mergeOnGuessedBase, mergeUnsent } from "#ui/db/merge/unanswered.ts";
@@ -25,8 +24,8 @@ interface UnsentRecord extends LocalRecord {
 }
 
 export interface ReceiveResult extends LocalRecord {
-  /** States of a garment whose cloth the merge has dropped. The caller puts it back in stock. */
-  readonly withUnusedCloth?: readonly OrderDetail[];
+  /** The caller writes them to the stock. */
+  readonly cloth?: ClothChanges;
 }
 
 interface Rules {
@@ -84,7 +83,7 @@ function mergeWithUnsent(local: UnsentRecord, master: State, rules: Rules): Rece
   const isContested = unsent.isContested || merge.isContested || undefined;
   const dropped = rules.collection === "order_details" &&
     ancestor &&
-    !isRefused && { withUnusedCloth: sidesWithUnusedCloth(master, current, ancestor, merged) };
+    !isRefused && { cloth: clothChanges(master, current, ancestor, merged) };
   if (sameDocumentContent(merged, master)) {
     return {
       ...(isContested && !isRefused ? contested(master, notes, row, unsent) : withoutWrite(local, master)),

@@ -5,10 +5,10 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { localRecordTables, loadLocalRecords, putLocalRecord } from "#ui/db/replication/local-records.ts";
+import { writeClothChanges } from "#ui/db/replication/merged-cloth.ts";
 import type { OutgoingDocument } from "#ui/db/replication/push-steps.ts";
 import { accepted, isOlder, type LocalRecord, receive, refused } from "#ui/db/replication/reconcile.ts";
 import type { SeenVersions } from "#ui/db/replication/seen-versions.ts";
-import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
 import { fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
@@ -73,7 +73,7 @@ export function settlePush(
         const isCurrent = isAwaited || !isOlder(next, master);
         if (isCurrent) seen.note(master);
         const merged = isCurrent ? receive(next, master, { collection, validate }) : undefined;
-        yield* putBackUnusedCloth(scope, merged);
+        yield* writeClothChanges(scope, merged);
         next = withoutSentState(merged ?? next, sent);
         isStuck ||= isAwaited && !merged && !rejection;
         if (isTheSameState(master, sent.state)) landed++;

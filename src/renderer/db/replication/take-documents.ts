@@ -5,6 +5,7 @@ import { isRecord } from "#shared/utils/unknown-values.ts";
 import { isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { keepFiles } from "#ui/db/replication/files.ts";
 import { localRecordTables, loadLocalRecords, putLocalRecord } from "#ui/db/replication/local-records.ts";
+import { writeClothChanges } from "#ui/db/replication/merged-cloth.ts";
 import {
   type SyncScope,
   type PullState,
@@ -14,7 +15,6 @@ import {
 } from "#ui/db/replication/pull-state.ts";
 import { isOlder, type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
 import type { SeenVersions } from "#ui/db/replication/seen-versions.ts";
-import { putBackUnusedCloth } from "#ui/db/replication/unused-cloth.ts";
 import { assertPullPage, fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, FILES_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -133,7 +133,7 @@ function* takeOne(
   }
   const notes = files ? { ...next.notes, attachments: yield* keepFiles(collection, id, files) } : next.notes;
   yield* putLocalRecord(scope, collection, id, local, { ...next, notes });
-  yield* putBackUnusedCloth(scope, received);
+  yield* writeClothChanges(scope, received);
   return local.row || next.row ? "reconciled" : "taken";
 }
 
