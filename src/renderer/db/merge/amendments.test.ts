@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import { money } from "#shared/utils/money.ts";
 import type { State } from "#ui/db/merge/state.ts";
@@ -158,7 +157,7 @@ test.each([
     const local = { document: garment(1, here), row: waitingRow("order_details", "g"), unsent };
     const merged = receive(local, garment(2, there), RULES);
     expect(merged?.cloth?.soldAnew).toBe(merged?.document);
-    expect(["old", "here", "there"]).not.toContain((merged?.document as Partial<OrderDetail>).cloth?.saleMovementId);
+    expect(["old", "here", "there"]).not.toContain(merged?.cloth?.soldAnew?.cloth?.saleMovementId);
     expect(merged?.cloth?.putBack).toHaveLength(1);
   },
 );

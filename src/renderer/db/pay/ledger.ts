@@ -7,7 +7,7 @@ import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
 import { earnedSpells$, earnedSpellsOf$ } from "#ui/db/pay/earned-spells.ts";
 import { branchPayoutDocuments$ } from "#ui/db/pay/payouts.ts";
 import { salaryAdjustments$, wagePlaces$ } from "#ui/db/pay/wages.ts";
-import { pulledInFull$ } from "#ui/db/replication/pull-state.ts";
+import { needsNewerBuild$, pulledInFull$ } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Must name everything that the ledger reads: while it loads, long reads of any other collection are paused. */
@@ -28,6 +28,10 @@ export interface LedgerScope extends Branch, AccrualBasis {
 /** Until this is true, a till may have somebody's work but not yet their payouts, and would pay them a second time. */
 export const ledgerArrived$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
   pulledInFull$(database, branch, LEDGER_COLLECTIONS);
+
+/** Whether the ledger cannot arrive before the till is updated. */
+export const ledgerNeedsUpdate$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
+  needsNewerBuild$(database, branch, LEDGER_COLLECTIONS);
 
 /** Emits `null` until the ledger has arrived. */
 export const payoutLedger$ = (database: TillDatabase, scope: LedgerScope): Observable<PayoutLedger | null> =>

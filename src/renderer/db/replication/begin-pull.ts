@@ -22,8 +22,10 @@ export const beginPull = (store: DocumentStore, syncScope: SyncScope, collection
   store.change([collection, REPLICATION_TABLE, DELIVERED_TABLE], function* () {
     const stored = yield* readPullState(syncScope, collection);
     const { version } = store.model.schemas[collection];
-    // A newer schema may accept the documents that an older one left out, so everything is pulled again.
-    const hasClosedGap = stored.refusedUnder !== undefined && stored.refusedUnder < version;
+    // A newer schema may accept what an older one left out, so everything is pulled again.
+    const hasClosedGap = [stored.refusedUnder, stored.trimmedUnder].some(
+      (older) => older !== undefined && older < version,
+    );
     const state = hasClosedGap ? fromTheStart(stored) : stored;
     if (state.checkpoint !== null) return state;
 

@@ -38,6 +38,8 @@ export interface PullState {
   readonly refusedUnder?: number | undefined;
   /** The documents in that gap. Absent when there are too many to track. */
   readonly leftOut?: readonly string[] | undefined;
+  /** Set once a document was stored without the fields that this schema version does not know. */
+  readonly trimmedUnder?: number | undefined;
 }
 
 /**
@@ -78,6 +80,17 @@ export const pulledInFull$ = (
   collections: readonly CollectionName[],
 ): Observable<boolean> => watchPulls(store, collections, () => wasPulledInFull(store, syncScope, ...collections));
 
+/** Whether head office has a document of these collections that only a newer build can read. */
+export const needsNewerBuild$ = (
+  store: DocumentStore,
+  syncScope: SyncScope,
+  collections: readonly CollectionName[],
+): Observable<boolean> =>
+  watchPulls(store, [], async () => {
+    const states = await readPullStates(store, syncScope, collections);
+    return states.some((state) => state?.refusedUnder !== undefined);
+  });
+
 /**
  * Whether every collection was pulled to its end, which queues what head office lacks. A document that was left out as
  * unreadable does not count against it: that lasts until the till is updated.
@@ -91,12 +104,12 @@ export const comparedWithHeadOffice$ = (store: DocumentStore, syncScope: SyncSco
 function watchPulls(
   store: DocumentStore,
   affected: readonly AnyCollectionName[],
-  isComplete: () => Promise<boolean>,
+  look: () => Promise<boolean>,
 ): Observable<boolean> {
   return store.committed$.pipe(
     filter((tables) => tables.includes(REPLICATION_TABLE)),
     startWith(undefined),
-    switchMap(isComplete),
+    switchMap(look),
     distinctUntilChanged(),
     // Live queries must have the last page before anybody is told that they are complete.
     tap(() => store.feed.flush(affected)),
@@ -127,6 +140,7 @@ export const fromTheStart = (state: PullState): PullState => ({
   checkpoint: null,
   completedAt: state.refusedUnder === undefined ? state.completedAt : undefined,
   refusedUnder: undefined,
+  trimmedUnder: undefined,
   leftOut: undefined,
 });
 

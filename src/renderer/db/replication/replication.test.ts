@@ -1,3 +1,4 @@
+import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ChangeStreamEvent, PullPage, PushAnswer, SyncStatus, WireDocument } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
@@ -8,7 +9,7 @@ import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { SYNC_DEFAULT_BATCH_SIZE } from "#ui/db/replication/collection-replication.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
-import { pulledInFull$, wasPulledInFull } from "#ui/db/replication/pull-state.ts";
+import { needsNewerBuild$, pulledInFull$, wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
 import { IDLE } from "#ui/db/replication/status.ts";
 import type { SyncClient, PushRow } from "#ui/db/replication/wire.ts";
@@ -703,6 +704,35 @@ describe("a document from head office", () => {
     pull = () => ({ documents: [logo], checkpoint: { updatedAt: "1", id: "x" } });
     await replicate("assets");
     expect(await db.assets.get("1")).toBeDefined();
+  });
+
+  test("counts as far as this build can read it, where the till only reads: a dismissal, what a role may no longer do", async () => {
+    const user = (fields: object) => ({
+      ...documentFor("users", { id: "u", brandId: "b", deletedAt: "", role: "cashier", active: true }),
+      ...fields,
+    });
+    const role = documentFor("role_configs", {
+      id: "r",
+      brandId: "b",
+      role: "cashier",
+      capabilities: ["order.create"],
+    });
+    await db.users.restore([user({})]);
+    await replicate("users", "role_configs");
+    const arrive = async (collection: "users" | "role_configs", document: object) => {
+      emit({ collection, documents: [onWire(document)], checkpoint: { updatedAt: "1", id: "x" } });
+      await rest();
+    };
+
+    await arrive("users", user({ active: false, version: 2, shoeSize: 43 }));
+    expect(await db.users.get("u")).toEqual(user({ active: false, version: 2 }));
+    expect(await wasPulledInFull(db, SYNC_SCOPE, "users")).toBe(true);
+
+    await arrive("users", user({ active: false, version: 3, role: "robot", name: "Z" }));
+    expect(await db.users.get("u")).toMatchObject({ active: false, role: "cashier", name: "Z" });
+    await arrive("role_configs", { ...role, capabilities: ["fly", "order.view", "swim"] });
+    expect(await db.role_configs.get("r")).toEqual({ ...role, capabilities: ["order.view"] });
+    expect(await firstValueFrom(needsNewerBuild$(db, SYNC_SCOPE, ["users"]))).toBe(true);
   });
 
   test("gets its attached files even when they arrive later", async () => {

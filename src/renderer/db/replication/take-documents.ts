@@ -13,6 +13,7 @@ import {
   withGap,
   writePullState,
 } from "#ui/db/replication/pull-state.ts";
+import { readDocument } from "#ui/db/replication/readable-part.ts";
 import { isOlder, type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
 import type { SeenVersions } from "#ui/db/replication/seen-versions.ts";
 import { assertPullPage, fromWire } from "#ui/db/replication/wire.ts";
@@ -66,26 +67,31 @@ export async function takeDocuments(
       const before = yield* readPullState(syncScope, collection);
       const context = { store, collection, seen, askedAt: delivery.askedAt };
       const localRecords = yield* loadLocalRecords(collection, [...page.keys()]);
-      const outcomes = new Map<string, Outcome>();
-      for (const [at, [id, received]] of [...page].entries()) {
-        outcomes.set(id, yield* takeOne(scope, context, id, localRecords[at] ?? {}, received));
+      const received = [...page].map(([id, { state, files }], at) => {
+        const local = localRecords[at] ?? {};
+        return { id, local, files, ...readDocument(store.model, collection, state, local.document) };
+      });
+      const outcomes = new Set<Outcome>();
+      for (const { id, local, state, files } of received) {
+        if (state) outcomes.add(yield* takeOne(scope, context, id, local, { state, files }));
       }
       const ids = [...page.keys()];
-      const unreadable = ids.filter((id) => outcomes.get(id) === "left out");
-      const isInDoubt = [...outcomes.values()].includes("in doubt");
+      const unreadable = received.filter(({ gap }) => gap === "document").map(({ id }) => id);
+      const isInDoubt = outcomes.has("in doubt");
       const after = {
         ...withGap(before, { ids, unreadable }, version),
+        ...(received.some(({ gap }) => gap === "fields") && { trimmedUnder: before.trimmedUnder ?? version }),
         ...(delivery.advances && !isInDoubt && { checkpoint: delivery.checkpoint }),
       };
       const state = yield* keepState(after, ids);
-      return { state, hasChangedOutbox: [...outcomes.values()].includes("reconciled"), isInDoubt };
+      return { state, hasChangedOutbox: outcomes.has("reconciled"), isInDoubt };
     },
     { isReplicated: true },
   );
 }
 
-/** "left out": this build can't read it. "reconciled": it had or has an outbox row. "in doubt": see `isInDoubt`. */
-type Outcome = "left out" | "known" | "taken" | "reconciled" | "in doubt";
+/** "reconciled": it had or has an outbox row. "in doubt": see `isInDoubt`. */
+type Outcome = "known" | "taken" | "reconciled" | "in doubt";
 
 interface TakeContext {
   readonly store: DocumentStore;
@@ -102,23 +108,13 @@ function* takeOne(
   local: LocalRecord,
   { state, files }: ReturnType<typeof fromWire>,
 ): Steps<Outcome> {
-  const validate = (document: State) => store.model.validate(collection, document);
-  const refusal = state._deleted ? undefined : validate(state);
-  if (refusal) {
-    const reason = refusal.message.slice(0, 200);
-    log.warn("sync", "a document of head office's does not fit this build and was left out", {
-      collection,
-      document: id,
-      reason,
-    });
-    return "left out";
-  }
   const isStreamed = askedAt === undefined;
   if (seen.isOutdated(state, askedAt) || (isStreamed && isOlder(local, state)))
     return isStreamed ? "in doubt" : "known";
   // A document that is still here has the version itself.
   if (isStreamed || state._deleted || seen.has(id)) seen.note(state);
 
+  const validate = (document: State) => store.model.validate(collection, document);
   const received = receive(local, state, { collection, validate });
   // A document may have come before its files did.
   const next = received ?? (files && isTheSameState(local.document, state) ? local : undefined);

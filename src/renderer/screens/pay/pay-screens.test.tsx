@@ -5,6 +5,8 @@ import type { SessionInfo } from "#bridge/contract.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { typeInto } from "#ui/components/testing.tsx";
+import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { openPayOffice, toman } from "#ui/db/testing/pay-office.ts";
 import { ArtisanScreen } from "#ui/screens/pay/artisan/ArtisanScreen.tsx";
 import { MyPayScreen } from "#ui/screens/pay/MyPayScreen.tsx";
@@ -191,6 +193,16 @@ test("a till that is still receiving shows no balance and offers no payout, unti
   await office.paid(3_950_000);
   await office.finishPull("designer_payments");
   await showsAmounts(BALANCES, [[4_000_000, 3_950_000, 50_000]]);
+});
+
+test("a till that cannot read some of the records says that it needs an update", async () => {
+  const office = await openPayOffice();
+  await office.database.change([REPLICATION_TABLE], function* () {
+    yield* writePullState({ ...(yield* readPullState(office.context, "designer_payments")), refusedUnder: 1 });
+  });
+  show(<PayoutsScreen />, office);
+  await shows(WORDS.payLedgerNeedsUpdate);
+  expect(text()).not.toContain(WORDS.errorLedgerNotReceived);
 });
 
 test("the record offers no correction while earlier ones may still be on their way", async () => {

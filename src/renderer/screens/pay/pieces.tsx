@@ -8,6 +8,9 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Screen, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { ledgerNeedsUpdate$ } from "#ui/db/pay/ledger.ts";
+import { useStream } from "#ui/hooks/streams.ts";
+import { useActing } from "#ui/hooks/useActing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** Shown for a figure that cannot be computed. */
@@ -56,13 +59,16 @@ export const DoneRegion = ({ text }: { readonly text: string | undefined }) => (
   </div>
 );
 
-/** Says why the ledger keeps loading on a new or restored till. */
+/** Says why the ledger keeps loading: on a new or restored till, or on one that is older than the records. */
 export function StillReceiving() {
   const t = useStrings();
+  const context = useActing();
+  const branch = context && { brandId: context.brandId, storeId: context.storeId };
+  const needsUpdate = useStream(ledgerNeedsUpdate$, branch);
   return (
     <Alert variant="info" role="status">
       <Info />
-      {t.errorLedgerNotReceived}
+      {needsUpdate ? t.payLedgerNeedsUpdate : t.errorLedgerNotReceived}
     </Alert>
   );
 }

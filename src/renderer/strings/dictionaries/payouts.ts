@@ -20,6 +20,8 @@ const en = {
   payTwiceReason: "The same work was also recorded for {name}",
   errorLedgerNotReceived:
     "This till has not yet received all work and payouts from head office. Until it has, it cannot say what anybody is owed.",
+  payLedgerNeedsUpdate:
+    "Head office has pay records that this version of the till cannot read. Install the newest version. Until then the till cannot say what anybody is owed.",
   payoutsAddingUp: "Adding up all the work of this branch: {count} jobs so far…",
   payoutsSearch: "Search by name",
   payoutsOwedOnly: "Unpaid only",
@@ -97,6 +99,8 @@ const fa: Translated<typeof en> = {
   payTwiceReason: "همین کار برای {name} هم ثبت شده است",
   errorLedgerNotReceived:
     "این صندوق هنوز همهٔ کارها و پرداخت‌ها را از دفتر مرکزی نگرفته است. تا آن زمان نمی‌تواند طلب کسی را حساب کند.",
+  payLedgerNeedsUpdate:
+    "دفتر مرکزی سابقه‌هایی از کار و پرداخت دارد که این نسخهٔ صندوق نمی‌تواند بخواند. تازه‌ترین نسخه را نصب کنید. تا آن زمان صندوق نمی‌تواند طلب کسی را حساب کند.",
   payoutsAddingUp: "در حال جمع زدن همهٔ کارهای این شعبه: تا اینجا {count} کار…",
   payoutsSearch: "جست‌وجوی نام",
   payoutsOwedOnly: "فقط پرداخت‌نشده",
@@ -172,6 +176,8 @@ const ur: Translated<typeof en> = {
   payTwiceReason: "یہی کام {name} کے نام بھی درج ہے",
   errorLedgerNotReceived:
     "اس ٹرمینل کو ابھی ہیڈ آفس سے سارا کام اور ادائیگیاں نہیں ملیں۔ تب تک یہ کسی کا بقایا نہیں بتا سکتا۔",
+  payLedgerNeedsUpdate:
+    "ہیڈ آفس کے پاس کام اور ادائیگی کے ایسے ریکارڈ ہیں جو پروگرام کا یہ ورژن نہیں پڑھ سکتا۔ تازہ ترین ورژن انسٹال کریں۔ تب تک یہ کسی کا بقایا نہیں بتا سکتا۔",
   payoutsAddingUp: "اس برانچ کے سارے کام کا حساب ہو رہا ہے: اب تک {count} کام…",
   payoutsSearch: "نام سے تلاش",
   payoutsOwedOnly: "صرف بقایا والے",
