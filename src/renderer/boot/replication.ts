@@ -1,5 +1,6 @@
 import { createContext, useContext } from "react";
 import type { ErrorCode } from "#shared/errors.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
 import { fullResync, getReplicationStatus, startReplication } from "#ui/db/replication/replication.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -10,10 +11,8 @@ export const ReplicationContext = createContext<ReplicationStatus | null>(null);
 export const useReplication = (): ReplicationStatus => useContext(ReplicationContext) ?? getReplicationStatus();
 
 /** What a paired terminal replicates. */
-interface ReplicationTarget {
+interface ReplicationTarget extends Branch {
   readonly database: TillDatabase;
-  readonly brandId: string;
-  readonly storeId: string;
 }
 
 let bound: ReplicationTarget | undefined;

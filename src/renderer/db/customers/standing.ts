@@ -2,12 +2,11 @@ import { map, type Observable, of, switchMap } from "rxjs";
 import { contributionOf, type CustomerStanding, standingOf } from "#shared/business/customers/standing.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
 import { viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-interface StandingsWanted {
-  readonly brandId: string;
-  readonly storeId: string;
+interface StandingsWanted extends Branch {
   readonly customerIds: readonly string[];
   readonly currencyCode: CurrencyCode;
 }

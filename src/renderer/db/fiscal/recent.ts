@@ -2,6 +2,7 @@ import { combineLatest, interval, map, type Observable, startWith } from "rxjs";
 import { isFiscalOverdue } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -9,9 +10,7 @@ const FISCAL_RECONCILE_LOOKBACK_DAYS = 7;
 const OVERDUE_TICK_MS = 60_000;
 
 /** One till of one branch. */
-export interface FiscalScope {
-  readonly brandId: string;
-  readonly storeId: string;
+export interface FiscalScope extends Branch {
   readonly deviceId: string;
 }
 

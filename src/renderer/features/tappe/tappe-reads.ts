@@ -5,6 +5,7 @@ import type { Lang } from "#pattern/strings/lookup.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
 import { attributeChain$ } from "#ui/db/catalogue/attribute-chain.ts";
 import { tappeSets$, tappeTiles$ } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -46,5 +47,5 @@ export function useTappeFields(): TappeFieldsState {
   return useMemo(() => (status === "ready" ? { status, fields: value } : { status }), [status, value]);
 }
 
-const tappeFields$ = (database: TillDatabase, branch: { readonly brandId: string; readonly storeId: string }) =>
+const tappeFields$ = (database: TillDatabase, branch: Branch) =>
   attributeChain$(database, { ...branch, businessLine: "tappe" }).pipe(map(tappeFieldsOf));

@@ -4,13 +4,12 @@ import type { OrderDraft } from "#shared/collections/order-draft/order-draft.sch
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
 import { startDraft } from "#ui/db/orders/drafts.ts";
 import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
 import { useDraft } from "#ui/hooks/drafts.ts";
 
-interface DraftScope {
-  readonly brandId: string;
-  readonly storeId: string;
+interface DraftScope extends Branch {
   readonly zone: TradingZone;
 }
 

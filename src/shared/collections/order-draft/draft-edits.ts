@@ -20,7 +20,7 @@ interface DraftMint {
 /**
  * Returns the draft with new ids, for a commit after one that was undone. The undone commit has used the old ids,
  * including those of its stock movements: reusing them would make the next commit skip its sales as already written,
- * although they were cancelled. A manager's approvals are kept, because they were given for this ticket.
+ * although they were cancelled. A manager's approvals are kept, because they were given for this order.
  */
 export const withRenewedIdentity = (draft: OrderDraft, mint: DraftMint): OrderDraft => ({
   ...draft,

@@ -6,6 +6,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import type { Acting } from "#ui/db/acting.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
 import { handRateCard$ } from "#ui/db/pay/hand-rate-card.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { previewAssignment } from "#ui/db/workshop/previews.ts";
@@ -84,5 +85,4 @@ export function usePayTerms(
 const payModeOf = (artisan: User): PayMode =>
   usesHandRateCard(artisan) ? "card" : resolveCompensationModel(artisan.compensationModel, artisan.role);
 
-const branchCard$ = (database: TillDatabase, { brandId, storeId }: { brandId: string; storeId: string }) =>
-  handRateCard$(database, brandId, storeId);
+const branchCard$ = (database: TillDatabase, { brandId, storeId }: Branch) => handRateCard$(database, brandId, storeId);
