@@ -73,7 +73,7 @@ export function CustomerPicker(props: CustomerPickerProps) {
         searched={wanted}
         storeId={storeId}
         showEmail={showEmail}
-        onRegistered={(customer) => {
+        onPick={(customer) => {
           onPick(customer);
           setRegistering(false);
           setTerm("");

@@ -1,5 +1,6 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { SCAN_BOX } from "#ui/components/scans.ts";
 import { pressKeys, typeInto } from "#ui/components/testing.tsx";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
@@ -15,7 +16,7 @@ test.each([
   const { database, context } = await openTestCounter();
   const { brandId, storeId, deviceId } = context;
   const { container, remove } = renderScreen(
-    <QuickRegistration searched="" storeId={storeId} showEmail={false} onRegistered={() => {}} onClose={() => {}} />,
+    <QuickRegistration searched="" storeId={storeId} showEmail={false} onPick={() => {}} onClose={() => {}} />,
     { database, terminal: { brandId, storeId, deviceId } },
   );
   onTestFinished(remove);
@@ -39,7 +40,7 @@ test("a phone number of an archived customer, whom the search does not find, lea
       searched="09123487716"
       storeId={storeId}
       showEmail={false}
-      onRegistered={() => {}}
+      onPick={() => {}}
       onClose={() => {}}
     />,
     { database, terminal: { brandId, storeId, deviceId } },
@@ -53,6 +54,46 @@ test("a phone number of an archived customer, whom the search does not find, lea
   expect(container.textContent).not.toContain(WORDS.errorDuplicate);
 });
 
+test("a phone number that is registered offers its customer, whom the next Enter chooses", async () => {
+  const { database, context } = await openTestCounter();
+  const { brandId, storeId, deviceId } = context;
+  const omid = await createCustomer(database, context, { name: "Omid", phone: "0912 348 7716" });
+  const onPick = vi.fn<(customer: Customer) => void>();
+  const { container, remove } = renderScreen(
+    <QuickRegistration searched="Omid R" storeId={storeId} showEmail={false} onPick={onPick} onClose={() => {}} />,
+    { database, terminal: { brandId, storeId, deviceId } },
+  );
+  onTestFinished(remove);
+  const phone = container.querySelector("input[type=tel]") as HTMLInputElement;
+  typeInto(phone, "none");
+  container.querySelector("form")?.requestSubmit();
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.customerPhoneInvalid));
+  typeInto(phone, "+98 912 3487716");
+  container.querySelector("form")?.requestSubmit();
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe(WORDS.customerChooseHolder));
+  act(() => (document.activeElement as HTMLElement).click());
+  expect(onPick.mock.calls).toEqual([[omid]]);
+});
+
+test.each([
+  ["(312) 555-0187", ["", "(312) 555-0187"]],
+  ["سارا ۲", ["سارا 2", ""]],
+])("the search for %s that found nobody is in the right box", async (searched, texts) => {
+  const { database, context } = await openTestCounter();
+  const { container, remove } = renderScreen(
+    <QuickRegistration
+      {...{ searched }}
+      storeId={context.storeId}
+      showEmail={false}
+      onPick={() => {}}
+      onClose={() => {}}
+    />,
+    { database },
+  );
+  onTestFinished(remove);
+  expect([...container.querySelectorAll("input")].map(({ value }) => value)).toEqual(texts);
+});
+
 test("a product scanned into the name goes to the order, and does not become the customer's name", async () => {
   const { database, context } = await openTestCounter();
   const { container, remove } = renderScreen(
@@ -61,7 +102,7 @@ test("a product scanned into the name goes to the order, and does not become the
         searched="0912 348 7716"
         storeId={context.storeId}
         showEmail={false}
-        onRegistered={() => {}}
+        onPick={() => {}}
         onClose={() => {}}
       />
       <input id="scan" {...SCAN_BOX} />

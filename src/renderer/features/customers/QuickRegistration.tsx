@@ -1,5 +1,6 @@
 import X from "lucide-react/icons/x";
 import { type FormEvent, type KeyboardEvent, useState } from "react";
+import { flushSync } from "react-dom";
 import { log } from "#bridge/page/client.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { toAppError } from "#shared/errors.ts";
@@ -12,6 +13,13 @@ import { Input } from "#ui/components/Input.tsx";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
 import { ConsentTick } from "#ui/features/customers/ConsentTick.tsx";
+import {
+  type CustomerField,
+  EMPTY_CUSTOMER_FORM,
+  formForSearch,
+  type Problems,
+  problemsOf,
+} from "#ui/features/customers/customer-form.ts";
 import { PhoneHolderWarning } from "#ui/features/customers/PhoneHolderWarning.tsx";
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { useFocusOnFailure } from "#ui/hooks/useTask.ts";
@@ -19,41 +27,51 @@ import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useActor } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-const PHONE_SHAPE = /^[\d+][\d\s()+-]*$/;
-
 interface QuickRegistrationProps {
   /** The search term that found nobody. It becomes the phone or the name. */
   readonly searched: string;
   readonly storeId: string;
   readonly showEmail: boolean;
-  readonly onRegistered: (customer: Customer) => void;
+  /** The new customer, or the one who has that phone number already. */
+  readonly onPick: (customer: Customer) => void;
   readonly onClose: () => void;
 }
 
 /** The short form of the customer picker. */
-export function QuickRegistration({ searched, storeId, showEmail, onRegistered, onClose }: QuickRegistrationProps) {
+export function QuickRegistration({ searched, storeId, showEmail, onPick, onClose }: QuickRegistrationProps) {
   const t = useStrings();
   const { database, terminal } = useBoot();
   const getActor = useActor();
   const asksConsent = useCrmOn();
   const { isBusy, error, run } = useWrite("customers");
-  const term = foldDigitsToAscii(searched);
-  const isPhone = PHONE_SHAPE.test(term);
-  const startsWithName = term !== "" && !isPhone;
-  const [name, setName] = useState(isPhone ? "" : term);
-  const [phone, setPhone] = useState(isPhone ? term : "");
+  const [started] = useState(() => formForSearch(foldDigitsToAscii(searched)));
+  const startsWithName = started.name !== "";
+  const [name, setName] = useState(started.name);
+  const [phone, setPhone] = useState(started.phone);
   const [email, setEmail] = useState("");
   const [isConsentGiven, giveConsent] = useState(false);
   const [refusedField, setRefusedField] = useState<string>();
   /** The customer whose phone number it was: the search does not find an archived one. */
   const [phoneHolder, setPhoneHolder] = useState<Customer>();
   const refusedBox = useFocusOnFailure(error);
-  const markIfRefused = (field: string) => (field === refusedField ? { ref: refusedBox, "aria-invalid": true } : {});
+  const [problems, setProblems] = useState<Problems>({});
+  const markIfRefused = (field: CustomerField) => ({
+    ...(field === refusedField && { ref: refusedBox }),
+    "aria-invalid": field === refusedField || problems[field] !== undefined,
+  });
+  const errorOf = (field: CustomerField) => problems[field] && t[problems[field]];
   const isComplete = name.trim() !== "" && phone.trim() !== "";
 
-  function save(event: FormEvent) {
+  function save(event: FormEvent<HTMLFormElement>) {
     event.preventDefault();
     if (!isComplete) return;
+    const entered = { phone: { from: "", text: phone }, ...(showEmail && { email: { from: "", text: email } }) };
+    const found = problemsOf({ ...EMPTY_CUSTOMER_FORM, name, phone, email }, entered);
+    flushSync(() => setProblems(found));
+    if (Object.keys(found).length > 0) {
+      event.currentTarget.querySelector<HTMLInputElement>("[aria-invalid=true]")?.focus();
+      return;
+    }
     void run("could not register from the order screen", async () => {
       const { brandId = "", deviceId } = terminal;
       setRefusedField(undefined);
@@ -69,13 +87,15 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
         },
       ).catch(async (failure: unknown) => {
         const { code, params } = toAppError(failure).primary;
-        setRefusedField(String(params["field"]));
-        if (code === "DUPLICATE") setPhoneHolder(await findCustomerByPhone(database, { brandId, phone }));
+        const holder = code === "DUPLICATE" ? await findCustomerByPhone(database, { brandId, phone }) : undefined;
+        setPhoneHolder(holder);
+        // The offer to choose the number's customer takes the focus.
+        if (!holder) setRefusedField(String(params["field"]));
         throw failure;
       });
       const { customerNumber, deviceCode } = customer;
       log.info("customers", "customer registered from the order screen", { customerNumber, deviceCode });
-      onRegistered(customer);
+      onPick(customer);
     });
   }
 
@@ -96,9 +116,9 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
         </Button>
       </div>
       <ErrorRegion error={phoneHolder ? undefined : error} />
-      <PhoneHolderWarning holder={phoneHolder} />
+      <PhoneHolderWarning holder={phoneHolder} onChoose={onPick} />
       <div className="grid grid-cols-2 gap-near">
-        <Field label={t.orderCustomerName} required>
+        <Field label={t.orderCustomerName} required error={errorOf("name")}>
           <Input
             required
             autoFocus={!startsWithName}
@@ -108,7 +128,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
             onChange={(event) => setName(event.currentTarget.value)}
           />
         </Field>
-        <Field label={t.orderCustomerPhone} required>
+        <Field label={t.orderCustomerPhone} required error={errorOf("phone")}>
           <Input
             required
             type="tel"
@@ -121,7 +141,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onRegistered, 
         </Field>
       </div>
       {showEmail && (
-        <Field label={t.customerEmail} hint={t.customerEmailHint}>
+        <Field label={t.customerEmail} hint={t.customerEmailHint} error={errorOf("email")}>
           <Input
             type="email"
             autoComplete="off"

@@ -42,7 +42,10 @@ test.each([
 test("a code can be shortened: nothing is suggested after a deletion, until the next letter", () => {
   const { box, press, suggested } = typeCode("Lot");
   expect(suggested()).toBe("Lotus");
-  typeInto(box, "Lo", "deleteContentBackward");
+  act(() => {
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(box, "Lo");
+    box.dispatchEvent(new InputEvent("input", { inputType: "deleteContentBackward", bubbles: true }));
+  });
   press({ key: "Tab" });
   expect([box.value, suggested()]).toEqual(["Lo", ""]);
   typeInto(box, "Lotu");

@@ -1,8 +1,8 @@
 import { MAX_LONG_TEXT_LENGTH, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Input, Textarea } from "#ui/components/Input.tsx";
+import type { CustomerField } from "#ui/features/customers/customer-form.ts";
 import { PhoneHolderWarning } from "#ui/features/customers/PhoneHolderWarning.tsx";
-import type { CustomerField } from "#ui/screens/customers/customer-form.ts";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

@@ -2,8 +2,6 @@ import { useState } from "react";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { countryOffers } from "#shared/constants/countries.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
-import { useBrand } from "#ui/hooks/frame.ts";
-import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import {
   type CustomerField,
   type CustomerFormValues,
@@ -11,7 +9,9 @@ import {
   type Problems,
   problemsOf,
   withEntered,
-} from "#ui/screens/customers/customer-form.ts";
+} from "#ui/features/customers/customer-form.ts";
+import { useBrand } from "#ui/hooks/frame.ts";
+import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import { useDuplicateCheck } from "#ui/screens/customers/useDuplicateCheck.ts";
 
 export interface CustomerFormModel {

@@ -3,8 +3,8 @@ import { useNavigate } from "react-router";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { updateCustomer } from "#ui/db/customers/update-customer.ts";
+import { editsOf, formOf } from "#ui/features/customers/customer-form.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
-import { editsOf, formOf } from "#ui/screens/customers/customer-form.ts";
 import { type CustomerFormModel, useCustomerForm } from "#ui/screens/customers/useCustomerForm.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 

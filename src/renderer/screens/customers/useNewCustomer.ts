@@ -3,9 +3,9 @@ import { useLocation, useNavigate } from "react-router";
 import { log } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
+import { type CustomerFormValues, formForSearch } from "#ui/features/customers/customer-form.ts";
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
-import { type CustomerFormValues, formForSearch } from "#ui/screens/customers/customer-form.ts";
 import { type CustomerFormModel, useCustomerForm } from "#ui/screens/customers/useCustomerForm.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 

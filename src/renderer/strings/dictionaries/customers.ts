@@ -23,6 +23,8 @@ const en = {
   customerEmail: "Email",
   customerEmailHint: "The receipt and the news that the order is ready go to this address.",
   customerNotes: "Notes",
+  customerChooseHolder: "Choose for this order",
+  customerPhoneKnown: "This phone number is registered already:",
   customerDuplicateWarning:
     "This phone number is already registered. Open that record instead of making a second one, so the customer’s history and account stay together:",
   customerRetiredWarning:
@@ -94,6 +96,8 @@ const fa: Translated<typeof en> = {
   customerEmail: "ایمیل",
   customerEmailHint: "رسید و خبر آماده بودن سفارش به این نشانی فرستاده می‌شود.",
   customerNotes: "یادداشت",
+  customerChooseHolder: "انتخاب برای این سفارش",
+  customerPhoneKnown: "این شماره تلفن قبلاً ثبت شده است:",
   customerDuplicateWarning:
     "این شماره تلفن قبلاً ثبت شده است. به جای ساختن رکورد دوم، همان پرونده را باز کنید تا سابقه و حساب مشتری یکجا بماند:",
   customerRetiredWarning:
@@ -164,6 +168,8 @@ const ur: Translated<typeof en> = {
   customerEmail: "ای میل",
   customerEmailHint: "رسید اور آرڈر تیار ہونے کی اطلاع اسی پتے پر جائے گی۔",
   customerNotes: "نوٹ",
+  customerChooseHolder: "اس آرڈر کے لیے چنیں",
+  customerPhoneKnown: "یہ فون نمبر پہلے سے درج ہے:",
   customerDuplicateWarning:
     "یہ فون نمبر پہلے سے درج ہے۔ دوسرا ریکارڈ بنانے کے بجائے وہی ریکارڈ کھولیں تاکہ گاہک کا پرانا کام اور حساب ایک جگہ رہے:",
   customerRetiredWarning:

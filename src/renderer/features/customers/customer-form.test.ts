@@ -7,7 +7,7 @@ import {
   problemsOf,
   withEntered,
   EMPTY_CUSTOMER_FORM,
-} from "#ui/screens/customers/customer-form.ts";
+} from "#ui/features/customers/customer-form.ts";
 import { matchedPart } from "#ui/screens/customers/matched-part.ts";
 
 it("saves what the person changed, and leaves the other boxes to whoever changed them meanwhile", () => {
