@@ -136,6 +136,8 @@ const voidOrAnnotatePayment: Act = async ({ db, oracle, till, random }) => {
     await patchWithAudit(db.payments, payment.id, { notes: `${++counter}` }, CASHIER);
     return;
   }
+  // It may be pulled before its order, and can only be voided beside it.
+  if (!(await db.orders.get(payment.orderId))) return;
   const isVoided = await voidPayment(db, payment.id, "Mistyped", paymentContextOf(till)).then(
     () => true,
     unlessRefused,

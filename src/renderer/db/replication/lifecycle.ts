@@ -41,6 +41,8 @@ export class ReplicationLifecycle {
   readonly #active = new Set<CollectionName>();
   #subscriptions: (() => void)[] = [];
   #isRunning = false;
+  /** Sends again what head office could not read, in case it has been updated. */
+  #retryUnread = () => {};
   /** Nothing is requested before head office has answered: while the connection is down, every request would fail. */
   #isReachable = false;
   #patience: ReturnType<typeof setTimeout> | undefined;
@@ -88,6 +90,7 @@ export class ReplicationLifecycle {
 
   resyncAll(): void {
     for (const replication of this.#replications.values()) replication.reSync();
+    this.#retryUnread();
   }
 
   replicationFor(collection: CollectionName): CollectionReplication | undefined {
@@ -109,15 +112,16 @@ export class ReplicationLifecycle {
   async #start(store: DocumentStore, syncScope: SyncScope): Promise<void> {
     if (this.#isRunning) return;
     this.#isRunning = true;
+    this.#retryUnread = () => void retryUnreadWrites(store);
     try {
       this.#subscriptions.push(
         this.#host.onEvent((event) => this.#onEvent(event)),
-        this.#host.onStatus((status) => this.#onConnection(store, status)),
+        this.#host.onStatus((status) => this.#onConnection(status)),
       );
       const answer = await this.#host.start();
       if (!answer.ok) this.#onRefusedStart(answer.error);
       // A newer status may have arrived as an event meanwhile.
-      else if (answer.value.since >= this.status.current.connection.since) this.#onConnection(store, answer.value);
+      else if (answer.value.since >= this.status.current.connection.since) this.#onConnection(answer.value);
       await reconcileOutbox(store);
       this.#replicate(store, syncScope, await claimOutbox(store, syncScope));
       this.#subscriptions.push(
@@ -159,6 +163,7 @@ export class ReplicationLifecycle {
     if (!this.#isRunning) return;
     this.#isRunning = false;
     this.#isReachable = false;
+    this.#retryUnread = () => {};
     clearTimeout(this.#patience);
     for (const end of this.#subscriptions) end();
     this.#subscriptions = [];
@@ -172,7 +177,7 @@ export class ReplicationLifecycle {
     log.info("sync", "replication stopped");
   }
 
-  #onConnection(store: DocumentStore, connection: SyncStatus): void {
+  #onConnection(connection: SyncStatus): void {
     const { state, failureCode } = connection;
     const isOpened = state === "online" && this.status.current.connection.state !== "online";
     if (isOpened) this.#streamEpoch++;
@@ -184,7 +189,7 @@ export class ReplicationLifecycle {
         log.info("sync", "connection restored; the server opens the stream with a catch-up", { collections });
       }
       this.#reconnect();
-      void retryUnreadWrites(store);
+      this.#retryUnread();
     } else if (state === "connecting") {
       this.#patience = setTimeout(() => this.#reconnect(), STREAM_PATIENCE_MS);
     } else if (state === "offline") {

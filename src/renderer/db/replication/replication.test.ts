@@ -249,7 +249,11 @@ describe("head office's response to a push", () => {
     expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
   });
 
-  test("of an unknown form makes the write wait until the stream opens again; the till may have been updated first", async () => {
+  test.each<[string, (lifecycle: ReplicationLifecycle) => void]>([
+    ["the stream opens again", () => [{ ...ONLINE, state: "connecting" } as const, ONLINE].forEach(connect)],
+    ["somebody syncs now", (lifecycle) => lifecycle.resyncAll()],
+  ])("of an unknown form makes the write wait until %s: one side may have been updated first", async (_, retry) => {
+    pull = () => ({ documents: [], checkpoint: { updatedAt: "1", id: "x" } });
     push = refusing("SCHEMA_REJECTED");
     await db.stock_movements.insert(documentFor("stock_movements", { id: "1", ...SYNC_SCOPE }));
     const lifecycle = await replicate("stock_movements");
@@ -259,8 +263,7 @@ describe("head office's response to a push", () => {
     expect(await db.stock_movements.get("1")).toBeDefined();
 
     push = () => ACCEPTED;
-    connect({ ...ONLINE, state: "connecting" });
-    connect(ONLINE);
+    retry(lifecycle);
     await rest();
     expect(await rows()).toEqual([]);
     expect(lifecycle.status.current.sent).toBe(1);
