@@ -112,7 +112,7 @@ type ScanMeaning =
   | { readonly kind: "swap"; readonly line: ReturnableLine; readonly source: SaleSource };
 
 /**
- * Scanning a piece on the ticket returns it. Any other piece becomes the exchange, if exactly one line is waiting for
+ * Scanning a piece of the sale returns it. Any other piece becomes the exchange, if exactly one line is waiting for
  * one.
  */
 export function scanMeaning(scanned: BarcodeVerdict, returnable: readonly ReturnableLine[], picks: Picks): ScanMeaning {

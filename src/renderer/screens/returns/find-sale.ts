@@ -43,7 +43,7 @@ const MIN_PHONE_DIGITS = 7;
 const warning = (text: string): FindAnswer => ({ kind: "message", tone: "warning", text });
 const notFound = (text: string): FindAnswer => ({ kind: "message", tone: "destructive", text });
 
-/** Tries the term as a ticket number, then as the code of a piece, then as a phone. Never rejects. */
+/** Tries the term as an order number, then as the code of a piece, then as a phone. Never rejects. */
 export async function findForReturn(context: FindContext, term: string, t: Strings): Promise<FindAnswer> {
   const { database, branch, deviceId, online } = context;
   try {

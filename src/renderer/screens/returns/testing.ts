@@ -19,7 +19,7 @@ export function barcodeOf(variantId: string): string {
 const BY_PIECE: Partial<Product> = { unit: "pcs", quantityPrecision: 0 };
 
 /**
- * Ticket T1-0007 of today: two shirts at 200 and 0.8 m of lace at 200, paid 160 by card and then 400 in cash. Also on
+ * Sale T1-0007 of today: two shirts at 200 and 0.8 m of lace at 200, paid 160 by card and then 400 in cash. Also on
  * sale: a coat at 500, of which one is in stock. A variant has the id of its product, and an SKU like "SKUCOAT1".
  */
 export async function openSale() {
