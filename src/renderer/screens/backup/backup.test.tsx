@@ -8,7 +8,9 @@ import { typeInto } from "#ui/components/testing.tsx";
 import { withoutBackups } from "#ui/db/backup/pending-backup.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import type { TillDatabase } from "#ui/db/till-database.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { useFailedRestoreNotice } from "#ui/features/backup/useFailedRestoreNotice.ts";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { BackupScreen } from "#ui/screens/backup/BackupScreen.tsx";
@@ -102,6 +104,25 @@ test("a snapshot that holds unsent work says so, and is deleted only after a con
   expect(remove).not.toHaveBeenCalled();
   await act(async () => document.querySelector<HTMLElement>("[role=alertdialog] [type=submit]")?.click());
   await until(() => expect(remove).toHaveBeenCalledExactlyOnceWith({ id: "s" }));
+});
+
+test("restoring a snapshot tells whether the data that it replaces was sent", async () => {
+  const told: (boolean | undefined)[] = [];
+  standInForHost({
+    "backup:get-state": () => STATE,
+    "backup:restore-snapshot": ({ replacesUnsentWork }) => void told.push(replacesUnsentWork),
+  });
+  const till = await openTillDatabase(new MemoryPort());
+  ({ remove } = renderScreen(<BackupScreen />, { database: till }));
+  await shown(t.snapshotRestore);
+  // Until everything was pulled, nobody knows whether something is unsent.
+  await press(t.snapshotRestore);
+  await act(() => finishFirstPull(till, { brandId: "b", storeId: "s" }));
+  await until(() => expect(button(t.snapshotRestore)?.disabled).toBe(false));
+  await press(t.snapshotRestore);
+  await act(async () => void (await till.customers.insert(documentFor("customers", { id: "unsent" }))));
+  await press(t.snapshotRestore);
+  expect(told).toEqual([true, false, true]);
 });
 
 test("times are sent in the order of the day; limits only when they are new, whole and in range", async () => {
