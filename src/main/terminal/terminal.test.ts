@@ -6,7 +6,7 @@ import { isProvisioned, type TerminalConfig } from "#main/terminal/config.ts";
 import { createDiskEncryptionCheck } from "#main/terminal/disk-encryption.ts";
 import { createIssuedNumbers } from "#main/terminal/issued-numbers.ts";
 import { createTerminalRecord, type TerminalRecord } from "#main/terminal/record.ts";
-import { createServerContact } from "#main/terminal/server-contact.ts";
+import { certainTime, createServerContact } from "#main/terminal/server-contact.ts";
 import { PAIRED } from "#main/testing/paired.ts";
 import { MAX_COUNT } from "#shared/constants/field-limits.ts";
 
@@ -150,8 +150,9 @@ test("server contact is pushed at once, saved once a minute, and known after a r
   contact.noteServerContact();
   expect(push).toHaveBeenLastCalledWith("terminal:server-contact", at("08:00:59"));
   now += 1000;
-  contact.noteServerContact();
+  contact.noteServerContact("Sat, 28 Feb 2026 09:00:00 GMT");
   await saved().toBe("2026-03-01T08:01:00.000Z");
+  expect(certainTime(await record.readTerminalConfig())).toBe(Date.parse("2026-02-28T09:00:00Z"));
   now += 3_600_000;
   expect(start().serverContactOf(await record.readTerminalConfig())).toEqual(at("08:01:00"));
 });
