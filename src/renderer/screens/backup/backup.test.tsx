@@ -120,7 +120,9 @@ test("restoring a snapshot tells whether the data that it replaces was sent", as
   await act(() => finishFirstPull(till, { brandId: "b", storeId: "s" }));
   await until(() => expect(button(t.snapshotRestore)?.disabled).toBe(false));
   await press(t.snapshotRestore);
-  await act(async () => void (await till.customers.insert(documentFor("customers", { id: "unsent" }))));
+  await act(async () => {
+    await till.customers.insert(documentFor("customers", { id: "unsent" }));
+  });
   await press(t.snapshotRestore);
   expect(told).toEqual([true, false, true]);
 });
