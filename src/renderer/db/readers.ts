@@ -20,4 +20,6 @@ export const findStore$ = (database: TillDatabase, id: string) => database.store
 
 export const findBrand$ = (database: TillDatabase, id: string) => database.brands.get$(id);
 
+export const findDevice$ = (database: TillDatabase, id: string) => database.devices.get$(id);
+
 export const findPlatformSettings$ = (database: TillDatabase) => database.platform_settings.get$(PLATFORM_SETTINGS_ID);

@@ -89,6 +89,7 @@ export function PaymentPage() {
           {...sample}
           open
           canTakePayment
+          isRevoked={false}
           saving={saving}
           onConfirm={confirm}
           onOpenChange={() => setSample(undefined)}

@@ -5,7 +5,8 @@ import type { Store } from "#shared/collections/store/store.schema.ts";
 import { type BusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { type TradingZone, tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { findBrand$, findStore$ } from "#ui/db/readers.ts";
+import { useReplication } from "#ui/boot/replication.ts";
+import { findBrand$, findDevice$, findStore$ } from "#ui/db/readers.ts";
 import { subscribeToBusinessDate } from "#ui/hooks/business-date.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -15,6 +16,12 @@ export const useBrand = (): Brand | undefined => useStream(findBrand$, useBoot()
 
 /** The store that the signed-in user works in. `undefined` while it loads, and before one is chosen. */
 export const useActiveStore = (): Store | undefined => useStream(findStore$, useSession().session?.activeStoreId);
+
+/** Whether head office has revoked this till, which can then issue no number of an order or a receipt. */
+export function useIsTillRevoked(): boolean {
+  const device = useStream(findDevice$, useBoot().terminal.deviceId);
+  return useReplication().connection.failureCode === "DEVICE_REVOKED" || device?.status === "revoked";
+}
 
 export const useInventoryOn = (): boolean => isInventoryEnabled(useBrand());
 

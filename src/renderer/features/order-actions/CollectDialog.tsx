@@ -6,6 +6,7 @@ import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { useIsDeclared, useOrderHasFinal } from "#ui/features/fiscal/fiscal-hooks.ts";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
+import { useIsTillRevoked } from "#ui/hooks/frame.ts";
 import { onTopCollectRows } from "#ui/papers/tax-rows.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -63,6 +64,7 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       balanceDue={totals.computedBalanceDue.amount}
       currencyCode={brand.currencyCode}
       canTakePayment={can("payment.record")}
+      isRevoked={useIsTillRevoked()}
       defaultMethod={resolveDefaultPaymentMethod(brand)}
       fbrTier3={isDeclared && !hasFinal}
       cashRounding={brand.cashRounding}

@@ -25,6 +25,7 @@ import type { PartialSave, TenderRow } from "#ui/db/payments/outcome.ts";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
 import {
   afterPartialSave,
+  followBalance,
   openForm,
   type PaymentFigures,
   paymentFigures,
@@ -44,6 +45,8 @@ export interface PaymentDialogProps extends PaymentTerms {
   readonly confirmText?: string | undefined;
   readonly saving: boolean;
   readonly error?: string | undefined;
+  /** Head office has revoked this till, so it could number neither the order nor a receipt. */
+  readonly isRevoked: boolean;
   /** What the cashier should know first. It stops nothing. */
   readonly warning?: string | undefined;
   /** No tenders: the order is taken unpaid. Resolve with a `PartialSave` to keep the rest on screen. */
@@ -68,12 +71,16 @@ export function PaymentDialog(props: PaymentDialogProps) {
 
 function PaymentForm(props: PaymentDialogProps) {
   const t = useStrings();
-  const { mode, open, saving, currencyCode, canTakePayment } = props;
-  const [state, change] = useState(() => openForm(props));
+  const { mode, open, saving, currencyCode, canTakePayment, isRevoked } = props;
+  const [held, change] = useState(() => openForm(props));
+  // Once the payment is written, the balance drops.
+  const state = open && !saving ? followBalance(held, props) : held;
+  if (state !== held) change(state);
   const refusals = useMoneyRefusals();
   const isConfirming = useRef(false);
   const ownFigures = paymentFigures(state, props);
-  const figures = { ...ownFigures, isBlocked: ownFigures.isBlocked || (state.payNow && refusals.anyRefused) };
+  const isBlocked = isRevoked || ownFigures.isBlocked || (state.payNow && refusals.anyRefused);
+  const figures = { ...ownFigures, isBlocked };
 
   async function confirm() {
     if (isConfirming.current || !open || saving || figures.isBlocked) return;
@@ -131,6 +138,7 @@ function PaymentForm(props: PaymentDialogProps) {
             {/* Once the payment is written the balance drops, and the tenders would read as too much. */}
             {open && !saving && <BlockingMessages figures={figures} />}
             {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
+            {isRevoked && <Message tone="destructive">{t.syncDeviceRevoked}</Message>}
             {props.warning && <Message tone="warning">{props.warning}</Message>}
             {props.error && <Message tone="destructive">{props.error}</Message>}
           </DialogMessage>

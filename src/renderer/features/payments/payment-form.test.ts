@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   addRow,
   afterPartialSave,
+  followBalance,
   openForm,
   paymentFigures,
   type PaymentFormState,
@@ -58,6 +59,15 @@ test("without the capability a new order is taken unpaid, and nothing can be col
     isBlocked: false,
     taking: [],
   });
+});
+
+test("an amount follows the balance until somebody types, and is not taken once the right is withdrawn", () => {
+  const dearer = { ...ROUNDING, balanceDue: 2498 };
+  const first = openForm(ROUNDING);
+  expect(sent(followBalance(first, dearer), dearer)).toEqual([["cash", 2495, 3]]);
+  const typedOver = typed(first, 0, 1000);
+  expect(followBalance(typedOver, dearer)).toBe(typedOver);
+  expect(paymentFigures(first, { ...ROUNDING, mode: "checkout", canTakePayment: false }).isBlocked).toBe(true);
 });
 
 test("a new order that costs nothing can be confirmed at once", () => {

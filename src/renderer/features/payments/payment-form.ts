@@ -24,6 +24,8 @@ export interface PaymentFormState {
   readonly payNow: boolean;
   /** At most one for each method. */
   readonly rows: readonly TenderDraft[];
+  /** Until somebody types an amount, the till's own follows the balance. */
+  readonly isTyped?: true;
   readonly cashReceived?: number | undefined;
   readonly partial?: PartialSave | undefined;
 }
@@ -33,6 +35,14 @@ export const openForm = (terms: PaymentTerms): PaymentFormState => ({
   payNow: terms.canTakePayment && terms.balanceDue > 0,
   rows: [newRow(terms.defaultMethod, settlingAmount(terms.defaultMethod, terms.balanceDue, terms))],
 });
+
+/** Returns the state itself when nothing changes. */
+export function followBalance(state: PaymentFormState, terms: PaymentTerms): PaymentFormState {
+  const [first] = state.rows;
+  if (state.isTyped || !first) return state;
+  const amount = settlingAmount(first.method, terms.balanceDue, terms);
+  return first.amount === amount ? state : changeRow(state, first.clientPaymentId, (row) => ({ ...row, amount }));
+}
 
 export type PaymentFigures = ReturnType<typeof paymentFigures>;
 
@@ -55,6 +65,8 @@ export function paymentFigures({ payNow, rows, cashReceived }: PaymentFormState,
   const isTooLarge = !isOverBalance && exceedsMoneyLimit(totalTaken + feesTaken);
   const isCashShort = cashOver !== undefined && cashOver < 0;
   const hasNothingToRecord = terms.mode === "collect" && taking.length === 0;
+  // The right can be withdrawn while the dialog is open.
+  const isForbidden = payNow && !terms.canTakePayment;
   return {
     taking,
     totalTaken,
@@ -70,7 +82,7 @@ export function paymentFigures({ payNow, rows, cashReceived }: PaymentFormState,
     isOverBalance,
     isTooLarge,
     isCashShort,
-    isBlocked: isAmountMissing || isOverBalance || isTooLarge || isCashShort || hasNothingToRecord,
+    isBlocked: isAmountMissing || isOverBalance || isTooLarge || isCashShort || hasNothingToRecord || isForbidden,
   };
 }
 
@@ -100,8 +112,10 @@ export const removeRow = (state: PaymentFormState, rowId: string): PaymentFormSt
     state.rows.filter(({ clientPaymentId }) => clientPaymentId !== rowId),
   );
 
-export const setAmount = (state: PaymentFormState, rowId: string, amount: number | undefined): PaymentFormState =>
-  changeRow(state, rowId, (row) => ({ ...row, amount }));
+export const setAmount = (state: PaymentFormState, rowId: string, amount: number | undefined): PaymentFormState => ({
+  ...changeRow(state, rowId, (row) => ({ ...row, amount })),
+  isTyped: true,
+});
 
 /** A row that settled the order keeps doing so: its amount is rounded for cash, and exact otherwise. */
 export const setMethod = (state: PaymentFormState, rowId: string, method: PaymentMethod, terms: PaymentTerms) =>

@@ -12,6 +12,7 @@ import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
 import { setPrintPreview, usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
 import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPane.tsx";
 import { useParkedDrafts } from "#ui/hooks/drafts.ts";
+import { useIsTillRevoked } from "#ui/hooks/frame.ts";
 import { EditorColumn } from "#ui/screens/new-order/EditorColumn.tsx";
 import { NoticeStrip, PrintButton } from "#ui/screens/new-order/NoticeStrip.tsx";
 import { Rail } from "#ui/screens/new-order/Rail.tsx";
@@ -113,6 +114,7 @@ function Checkout({ model: { brand, order, designWarnings, taking, saving } }: {
       balanceDue={order.figures.total}
       currencyCode={brand.currencyCode}
       canTakePayment={useSession().can("payment.record")}
+      isRevoked={useIsTillRevoked()}
       defaultMethod={resolveDefaultPaymentMethod(brand)}
       fbrTier3={isDeclared}
       cashRounding={brand.cashRounding}

@@ -52,6 +52,29 @@ test("stock that is sold elsewhere while the customer pays blocks the order, and
   expect([dialog(), await orders(), await paid()]).toEqual([null, [], []]);
 });
 
+test("when a price rises while the customer pays, the till's own amount follows", async () => {
+  const { database, confirm, orders, paid } = await openPayment();
+  await act(() =>
+    database.product_variants.modify("cap", (cap) => ({
+      ...cap,
+      price: { ...cap.price, amount: cap.price.amount + 50 },
+    })),
+  );
+  await untilShown("450");
+  await confirm();
+  await vi.waitFor(async () => expect([(await orders())[0]?.paymentStatus, await paid()]).toEqual(["paid", [450]]));
+});
+
+test("a till that is revoked while the customer pays takes neither order nor money", async () => {
+  const { database, context } = await openPayment();
+  await act(() => database.devices.modify(context.deviceId, (device) => ({ ...device, status: "revoked" })));
+  await untilShown(WORDS.syncDeviceRevoked);
+  const take = [...(dialog()?.querySelectorAll("button") ?? [])].find(({ textContent }) =>
+    textContent.includes(WORDS.paymentTakeAndPay),
+  );
+  expect(take?.disabled).toBe(true);
+});
+
 test("an order that was undone says so, takes no money, and can be taken again", async () => {
   const { database, container, take, confirm, orders, paid } = await openPayment();
   const refusal = refuseWrites(database, isSaleOfCap);
