@@ -142,8 +142,9 @@ function Roll80Totals({ document, t }: Props) {
   const { totals, taxSummary, salesTaxInvoice: invoice } = document;
   const declared = invoice && { rate: invoice.rate, ...(invoice.afterDiscount ?? invoice) };
   const excl = taxSummary ? taxSummary.excl : declared?.excl;
-  // With one rate on top and nothing taken off, the gross is the value excluding tax.
-  const grossIsExcl = taxSummary && !taxSummary.byRate && totals.discount === undefined && excl === undefined;
+  // With one rate on top, none included and nothing taken off, the gross is the value excluding tax.
+  const isAllOnTop = taxSummary && !taxSummary.byRate && !document.taxIncluded?.length;
+  const grossIsExcl = isAllOnTop && totals.discount === undefined && excl === undefined;
   return (
     <div className="roll-totals">
       {(!invoice || taxSummary) && (

@@ -166,6 +166,15 @@ describe("tax", () => {
     expect(paper.taxSummary).toEqual({ rate: "", tax: "297", excl: "1,800" });
   });
 
+  test("garments sold with tax included and with tax on top each show their own, and add up", () => {
+    const garments = [garment(1, 1150, included(15)), garment(2, 1000, onTop(10))];
+    const paper = printed({ brand, garments });
+    expect(paper.totals).toMatchObject({ grossTotal: "2,150", payable: "2,250" });
+    expect([paper.taxSummary, paper.taxIncluded]).toEqual([{ rate: "10%", tax: "100" }, [{ rate: "15%", tax: "150" }]]);
+    const { lines, total } = printed({ brand, garments, businessBuyer: { name: "Mills" } }).salesTaxInvoice ?? {};
+    expect([lines?.map(({ tax }) => tax), total]).toEqual([["150", "100"], "2,250"]);
+  });
+
   test("in the United States it is listed by rate, on paper and in the payment dialog", () => {
     const garments = [garment(1, 10_000, onTop(8.875)), garment(2, 10_000, onTop(4))];
     const byRate = [

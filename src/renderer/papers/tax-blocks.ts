@@ -44,7 +44,7 @@ export function taxSummaryOf(figures: OrderTax | undefined): Receipt["taxSummary
   const rows = onTopRowsOf(figures);
   if (!figures || !rows) return undefined;
   return {
-    rate: rateText(rows.byRate?.map(({ ratePercent }) => ratePercent) ?? figures.rates),
+    rate: rateText(rows.byRate?.map(({ ratePercent }) => ratePercent) ?? figures.rates.on_top),
     tax: formatMoney(rows.tax),
     excl: rows.excl && formatMoney(rows.excl),
     byRate: rows.byRate?.map(({ ratePercent, tax }) => ({
@@ -80,7 +80,7 @@ function salesTaxInvoiceFor(
     buyerNtn: buyer.ntn,
     buyerStrn: buyer.strn,
     buyerAddress: buyerAddressFor(context),
-    rate: rateText(figures.rates),
+    rate: rateText([...figures.rates.included, ...figures.rates.on_top]),
     lines: list.lines.map(columnsOf),
     ...columnsOf(list),
     ...(needsDiscountedPair && {

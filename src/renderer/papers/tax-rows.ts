@@ -6,35 +6,37 @@ import {
 import { type ReceiptTaxFigures, receiptTaxFigures, type ReceiptTaxLine } from "#shared/business/tax/receipt-tax.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { TaxPricing } from "#shared/constants/tax.ts";
-import { addMoney, type Money } from "#shared/utils/money.ts";
+import { addMoney, type Money, money } from "#shared/utils/money.ts";
 import { salesTaxRateText } from "#ui/papers/wording.ts";
 
 /* The tax rows under an order's total, on paper and on screens. Pass stored garments through `garmentsAsCounted` first. */
 
 export interface OrderTax extends ReceiptTaxFigures {
-  readonly pricing: TaxPricing;
   readonly lines: readonly ReceiptTaxLine[];
-  /** The rates of the live garments that have one. */
-  readonly rates: readonly number[];
+  /** The rates of the live garments that have one, by the way they were priced. */
+  readonly rates: Readonly<Record<TaxPricing, readonly number[]>>;
 }
 
-/** The first taxed garment decides the pricing; one that was priced the other way counts as untaxed. */
+/** `undefined` when no garment stores a tax. */
 export function orderTaxOf(
   garments: readonly GarmentContribution[],
   currencyCode: CurrencyCode,
   orderDiscount: Money | undefined,
 ): OrderTax | undefined {
-  const pricing = garments.find((one) => one.taxPricing && one.taxRatePercent !== undefined)?.taxPricing;
-  if (!pricing) return undefined;
-  const rateOf = ({ taxPricing, taxRatePercent = 0 }: GarmentContribution) =>
-    taxPricing === pricing ? taxRatePercent : 0;
+  const rateOf = ({ taxPricing, taxRatePercent }: GarmentContribution) => taxPricing && taxRatePercent;
+  if (garments.every((garment) => rateOf(garment) === undefined)) return undefined;
   const lines = orderLinesOf(garments).map(({ garment, gross, net }) => ({
     gross,
     net,
-    ratePercent: rateOf(garment),
+    ratePercent: rateOf(garment) ?? 0,
+    pricing: garment.taxPricing ?? "included",
   }));
-  const rates = garments.filter((one) => !one.isCancelled && one.taxRatePercent !== undefined).map(rateOf);
-  return { pricing, lines, rates, ...receiptTaxFigures(lines, pricing, currencyCode, orderDiscount) };
+  const ratesOf = (pricing: TaxPricing) =>
+    garments
+      .filter(({ isCancelled, taxPricing }) => !isCancelled && taxPricing === pricing)
+      .flatMap((garment) => rateOf(garment) ?? []);
+  const rates = { included: ratesOf("included"), on_top: ratesOf("on_top") };
+  return { lines, rates, ...receiptTaxFigures(lines, currencyCode, orderDiscount) };
 }
 
 interface OnTopTaxRows {
@@ -43,26 +45,26 @@ interface OnTopTaxRows {
   readonly tax: Money;
   /** Where the country lists its tax by rate. */
   readonly byRate?: readonly { readonly ratePercent: number; readonly tax: Money }[];
-  /** The value without tax, when an order discount changed it. */
+  /** The value without this tax, when an order discount changed it. */
   readonly excl?: Money;
 }
 
 export function onTopRowsOf(figures: OrderTax | undefined): OnTopTaxRows | undefined {
   if (!figures || figures.onTop.amount <= 0) return undefined;
   const { onTop, byRate, discounted, orderDiscountMoved } = figures;
-  if (!byRate) return { onTop, tax: discounted.tax, ...(orderDiscountMoved && { excl: discounted.excl }) };
+  const excl = money(discounted.total.amount - onTop.amount, onTop.currencyCode);
+  if (!byRate) return { onTop, tax: onTop, ...(orderDiscountMoved && { excl }) };
   const charged = byRate.filter(({ base }) => base.amount > 0);
   return { onTop, tax: onTop, byRate: charged.map(({ ratePercent, tax }) => ({ ratePercent, tax })) };
 }
 
 /** One row for each rate, in the order in which the rates are met. */
 export function includedTaxByRate(figures: OrderTax | undefined): { rate: string; tax: Money }[] {
-  if (figures?.pricing !== "included") return [];
   const sums = new Map<number, Money>();
-  for (const [index, { ratePercent }] of figures.lines.entries()) {
-    const tax = figures.discounted.lines[index]?.tax;
+  for (const [index, { ratePercent, pricing }] of (figures?.lines ?? []).entries()) {
+    const tax = figures?.discounted.lines[index]?.tax;
     const earlier = sums.get(ratePercent);
-    if (tax && tax.amount > 0) sums.set(ratePercent, earlier ? addMoney(earlier, tax) : tax);
+    if (pricing === "included" && tax && tax.amount > 0) sums.set(ratePercent, earlier ? addMoney(earlier, tax) : tax);
   }
   return [...sums].map(([rate, tax]) => ({ rate: salesTaxRateText(rate), tax }));
 }

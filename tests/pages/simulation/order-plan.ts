@@ -32,6 +32,7 @@ export function orderPlan(count: number, deviceId = "till") {
       customerId: "customer",
       customerName: "Customer",
       customerPhone: "09150000000",
+      paymentStatus: "unpaid",
     },
     garments: garments.map((id, at) => ({
       id,

@@ -94,6 +94,14 @@ describe("committing a draft", () => {
     });
   });
 
+  test("an order that costs nothing is stored as paid", async () => {
+    const id = await counter.draftFor("mens");
+    await addDraftGarment(database, id, "normal", SHIRT);
+    await updateDraftHeader(database, id, { discountAmount: 1000 });
+    await counter.take(id);
+    expect(await orders()).toMatchObject([{ paymentStatus: "paid" }]);
+  });
+
   test("an order of goods is delivered at once, has no promised day, and names who approved it", async () => {
     await counter.stock("thread", 0, {}, { tracked: false });
     const id = await counter.draftFor("retail");

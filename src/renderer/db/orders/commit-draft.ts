@@ -1,4 +1,5 @@
 import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
+import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { type DraftLine, type LineRefusal, priceDraft } from "#shared/business/orders/price-draft.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
@@ -137,6 +138,16 @@ export async function commitDraft(
   assertTrialsInTime(draft, context);
   const designs = await freezeDesigns(draft, context);
 
+  const header = headerOf(draft, context);
+  const rows = lines.map(({ row }) => row);
+  // An order that costs nothing is paid.
+  const { computedPaymentStatus: paymentStatus } = orderTotals(
+    { ...header, businessLine },
+    rows,
+    [],
+    context.currencyCode,
+  );
+
   // Last, because whatever fails from here on leaves a gap in the numbers.
   const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedOrderNumber", actor);
   const plan = planCreateOrder({
@@ -146,7 +157,7 @@ export async function commitDraft(
     businessLine,
     createdById: actor.userId,
     createdByName: actor.name || undefined,
-    order: { ...headerOf(draft, context), customerId, deviceCode, orderNumber: number },
+    order: { ...header, paymentStatus, customerId, deviceCode, orderNumber: number },
     garments: lines.map((line) => plannedGarment(line, hasTrials)),
     designs,
     now: nowAsDateString(),

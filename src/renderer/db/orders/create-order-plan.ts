@@ -50,6 +50,7 @@ type PlannedOrder = Pick<
   | "customerName"
   | "customerPhone"
   | "discount"
+  | "paymentStatus"
   | "promisedDeliveryDate"
   | "notes"
 >;
@@ -112,7 +113,6 @@ function orderStep(input: CreateOrderInput): SagaStep {
       ...order,
       ...stampOf(input),
       businessLine,
-      paymentStatus: "unpaid",
       // Goods leave with the customer: there is nothing to promise.
       promisedDeliveryDate: isProductionLine(businessLine) ? order.promisedDeliveryDate : undefined,
       notes: order.notes || undefined,

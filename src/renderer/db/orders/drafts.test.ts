@@ -46,8 +46,9 @@ const stored = () => readDraft(database, id);
 const lines = async () => (await stored()).garments;
 
 describe("beginning an order", () => {
-  test("reuses the newest empty draft of the branch, with its label and its date", async () => {
-    await updateDraftHeader(database, id, { label: "wedding", promisedDeliveryDate: "2026-05-20" });
+  test("reuses the newest empty draft of the branch with its date, but not what was typed for somebody else", async () => {
+    const typed = { label: "wedding", notes: "Call first", discountAmount: 500 };
+    await updateDraftHeader(database, id, { ...typed, promisedDeliveryDate: "2026-05-20" });
     vi.setSystemTime("2026-05-14T09:00:00Z");
     await createDraft(database, BRANCH);
     vi.setSystemTime("2026-05-14T11:00:00Z");
@@ -56,7 +57,8 @@ describe("beginning an order", () => {
 
     const context = { ...BRANCH, businessLine: "mens", promisedDeliveryDate: "2026-05-17" } as const;
     const reused = await reuseOrCreateDraft(database, context);
-    expect(reused).toMatchObject({ id, label: "wedding", businessLine: "mens", promisedDeliveryDate: "2026-05-20" });
+    expect(reused).toMatchObject({ id, businessLine: "mens", promisedDeliveryDate: "2026-05-20" });
+    expect(Object.keys(typed).filter((field) => field in reused)).toEqual([]);
     expect(await stored()).toEqual(reused);
   });
 
@@ -69,16 +71,16 @@ describe("beginning an order", () => {
   });
 
   test.each([
-    ["later the same day keeps what is set", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17", "2026-05-15", 500],
+    ["later the same day keeps what is set", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17", "2026-05-15"],
     ["after the branch's midnight promises anew", "2026-05-14T21:00:00Z", "2026-05-18", "2026-05-18", "2026-05-15"],
     ["without a standing promise drops the old dates", "2026-05-16T08:00:00Z", undefined, undefined, undefined],
-  ])("%s", async (_, now, promisedDeliveryDate, promised, trial, discount?: number) => {
+  ])("%s", async (_, now, promisedDeliveryDate, promised, trial) => {
     await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17", discountAmount: 500 });
     await setDraftTrialDate(database, id, "2026-05-15");
     vi.setSystemTime(now);
     const draft = await startDraft(database, { ...BRANCH, businessLine: "mens", promisedDeliveryDate }, TEHRAN);
     const { promisedDeliveryDate: day, trialDate, discountAmount } = draft;
-    expect([draft.id, day, trialDate, discountAmount]).toEqual([id, promised, trial, discount]);
+    expect([draft.id, day, trialDate, discountAmount]).toEqual([id, promised, trial, undefined]);
   });
 
   test("a parked order keeps what its customer was promised", async () => {

@@ -7,6 +7,7 @@ import { appError } from "#shared/errors.ts";
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { mintTrackingToken, newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 interface DraftContext {
@@ -48,9 +49,17 @@ export const reuseOrCreateDraft = (database: TillDatabase, context: ReuseContext
     const draft = known.find(draftIsEmpty) ?? (yield* drafts.insert(newDraft(context)));
     const businessLine = context.businessLine ?? draft.businessLine;
     const promisedDeliveryDate = draft.promisedDeliveryDate ?? context.promisedDeliveryDate;
-    if (businessLine === draft.businessLine && promisedDeliveryDate === draft.promisedDeliveryDate) return draft;
-    return yield* drafts.upsert({ ...draft, businessLine, promisedDeliveryDate, updatedAt: nowAsDateString() });
+    const reused = { ...forNextCustomer(draft), businessLine, promisedDeliveryDate };
+    return sameJson(reused, draft) ? draft : yield* drafts.upsert({ ...reused, updatedAt: nowAsDateString() });
   });
+
+/** The label, the notes and the discount of an empty draft were meant for somebody who has left. */
+const forNextCustomer = (draft: OrderDraft): OrderDraft => ({
+  ...draft,
+  label: undefined,
+  notes: undefined,
+  discountAmount: undefined,
+});
 
 /** Screens use this to begin an order. Like `reuseOrCreateDraft`, but never keeps an earlier day's promised date. */
 export async function startDraft(
@@ -65,7 +74,7 @@ export async function startDraft(
 
 /**
  * Resets the promised date of an empty draft from an earlier day to today's default, or to none, and removes a trial day
- * that has passed and the discount, which was meant for somebody else. Other drafts are unchanged. Call it before the
+ * that has passed and what was meant for somebody else. Other drafts are unchanged. Call it before the
  * day's first edit, which marks the draft as today's.
  */
 export async function refreshLeftOverDraft(
@@ -82,8 +91,8 @@ export async function refreshLeftOverDraft(
     const isOverdue = draft.promisedDeliveryDate !== undefined && draft.promisedDeliveryDate < today;
     if (!isLeftOver && !isOverdue) return;
     const trialDate = draft.trialDate && draft.trialDate >= today ? draft.trialDate : undefined;
-    const discountAmount = isLeftOver ? undefined : draft.discountAmount;
-    yield* drafts.upsert({ ...draft, promisedDeliveryDate, trialDate, discountAmount, updatedAt: nowAsDateString() });
+    const kept = isLeftOver ? forNextCustomer(draft) : draft;
+    yield* drafts.upsert({ ...kept, promisedDeliveryDate, trialDate, updatedAt: nowAsDateString() });
   });
 }
 

@@ -81,7 +81,8 @@ test("a scan into a line's quantity adds the scanned product and leaves the quan
 });
 
 test("a scan into the order's label adds the scanned product and leaves the label", async () => {
-  const { container, scanBox, stored } = await openScreen("retail", { label: "Eid" });
+  const { database, draftId, container, scanBox, stored } = await openScreen("retail");
+  await act(() => updateDraftHeader(database, draftId, { label: "Eid" }));
   const label = await vi.waitUntil(() => [...container.querySelectorAll("input")].find(({ value }) => value === "Eid"));
   act(() => label.focus());
   pressKeys(BARCODES.belt);
@@ -378,7 +379,8 @@ test("an order on a line that head office has switched off meanwhile is stopped 
 });
 
 test("the reason why an order was refused is shown until the order changes", async () => {
-  const { container, scan, press } = await openScreen("retail", { discountAmount: 201 });
+  const { database, draftId, container, scan, press } = await openScreen("retail");
+  await act(() => updateDraftHeader(database, draftId, { discountAmount: 201 }));
   scan(BARCODES.cap);
   press("F10");
   const notices = () => [...container.querySelectorAll("[role=status]")].map((one) => one.textContent).join();

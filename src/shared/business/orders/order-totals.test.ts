@@ -20,6 +20,7 @@ import {
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { TaxPricing } from "#shared/constants/tax.ts";
 import { DEFAULT_TAX_SETTINGS } from "#shared/schema/tax-blocks.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 
@@ -189,14 +190,16 @@ describe("of any order", () => {
         expect(Object.values(figures).filter((figure) => !Number.isSafeInteger(figure) || figure < 0)).toEqual([]);
         expect(figures.gross - figures.discount).toBe(figures.total);
 
-        const lines = orderLinesOf(garments.map(garmentContributionOf)).map((line) => ({
-          ...line,
-          ratePercent: line.ratePercent ?? 0,
-        }));
-        const rows = receiptTaxFigures(lines, "on_top", "USD", rupees(discount));
+        const linesWith = (pricing: TaxPricing) =>
+          orderLinesOf(garments.map(garmentContributionOf)).map((line) => ({
+            ...line,
+            pricing,
+            ratePercent: line.ratePercent ?? 0,
+          }));
+        const rows = receiptTaxFigures(linesWith("on_top"), "USD", rupees(discount));
         expect(sumOf(rows.byRate?.map(({ tax }) => tax.amount) ?? [])).toBe(figures.tax);
         expect(rows.discounted.total.amount).toBe(figures.total);
-        const included = receiptTaxFigures(lines, "included", "PKR", rupees(discount)).discounted;
+        const included = receiptTaxFigures(linesWith("included"), "PKR", rupees(discount)).discounted;
         expect(included.excl.amount + included.tax.amount).toBe(figures.total - figures.tax);
 
         const order = {

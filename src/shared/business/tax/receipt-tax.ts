@@ -1,15 +1,8 @@
-import {
-  allocateOrderDiscountForReport,
-  splitTaxLines,
-  taxSplitOf,
-  type TaxSplits,
-  ticketTaxOnTop,
-} from "#shared/business/tax/tax-arithmetic.ts";
+import { splitTaxLines, type TaxSplits, ticketTaxOnTop } from "#shared/business/tax/tax-arithmetic.ts";
 import { COUNTRY_FEATURES, type CountryFeatures, countryOfCurrency } from "#shared/constants/countries.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { TaxPricing } from "#shared/constants/tax.ts";
 import { type Money, money } from "#shared/utils/money.ts";
-import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 type TaxPaperKind = CountryFeatures["taxPaper"];
 
@@ -26,6 +19,8 @@ export interface ReceiptTaxLine {
   readonly gross: number;
   readonly net: number;
   readonly ratePercent: number;
+  /** As it was sold. A brand may have changed it between two garments of an order. */
+  readonly pricing: TaxPricing;
 }
 
 export interface ReceiptTaxFigures {
@@ -42,53 +37,29 @@ export interface ReceiptTaxFigures {
 
 export function receiptTaxFigures(
   lines: readonly ReceiptTaxLine[],
-  pricing: TaxPricing,
   currencyCode: CurrencyCode,
   orderDiscount?: Money,
 ): ReceiptTaxFigures {
-  const listed = lines.map(({ gross, ratePercent }) => ({ price: money(gross, currencyCode), ratePercent }));
-  const figures = pricing === "on_top" ? onTopReceiptTaxFigures : includedReceiptTaxFigures;
-  return { list: splitTaxLines(listed, pricing, currencyCode), ...figures(lines, currencyCode, orderDiscount?.amount) };
-}
-
-function includedReceiptTaxFigures(
-  lines: readonly ReceiptTaxLine[],
-  currencyCode: CurrencyCode,
-  orderDiscount: number | undefined,
-): Omit<ReceiptTaxFigures, "list"> {
-  const shares = allocateOrderDiscountForReport(
-    lines.map(({ net }, id) => ({ id, lineTotal: net })),
-    orderDiscount,
-  );
-  const discounted = lines.map(({ net, ratePercent }, id) => ({
-    price: money(net - (shares.get(id) ?? 0), currencyCode),
-    ratePercent,
+  const splitAt = (prices: readonly number[]) =>
+    splitTaxLines(
+      lines.map((line, index) => ({ ...line, price: money(prices[index] ?? 0, currencyCode) })),
+      currencyCode,
+    );
+  const charged = lines.map(({ net, ratePercent, pricing }) => ({
+    net,
+    ratePercent: pricing === "on_top" ? ratePercent : undefined,
   }));
-  return {
-    discounted: splitTaxLines(discounted, "included", currencyCode),
-    onTop: money(0, currencyCode),
-    orderDiscountMoved: sumOf([...shares.values()]) > 0,
-  };
-}
-
-function onTopReceiptTaxFigures(
-  lines: readonly ReceiptTaxLine[],
-  currencyCode: CurrencyCode,
-  orderDiscount: number | undefined,
-): Omit<ReceiptTaxFigures, "list"> {
-  const taxed = ticketTaxOnTop(lines, orderDiscount);
+  const taxed = ticketTaxOnTop(charged, orderDiscount?.amount);
   const byRate = taxed.byRate.map(({ ratePercent, base, tax }) => ({
     ratePercent,
     base: money(base, currencyCode),
     tax: money(tax, currencyCode),
   }));
   return {
-    discounted: {
-      lines: taxed.lines.map(({ base, tax }) => taxSplitOf(base, tax, currencyCode)),
-      ...taxSplitOf(sumOf(taxed.lines.map(({ base }) => base)), taxed.tax, currencyCode),
-    },
+    list: splitAt(lines.map(({ gross }) => gross)),
+    discounted: splitAt(taxed.lines.map(({ base }) => base)),
     onTop: money(taxed.tax, currencyCode),
     orderDiscountMoved: taxed.lines.some(({ base, net }) => base !== net),
-    ...(taxPaperKind(currencyCode) === "by_rate" && { byRate }),
+    ...(taxed.tax > 0 && taxPaperKind(currencyCode) === "by_rate" && { byRate }),
   };
 }

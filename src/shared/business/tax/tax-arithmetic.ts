@@ -36,11 +36,10 @@ export const taxSplitOf = (excl: number, tax: number, currencyCode: CurrencyCode
 });
 
 export function splitTaxLines(
-  lines: readonly { readonly price: Money; readonly ratePercent: number }[],
-  pricing: TaxPricing,
+  lines: readonly { readonly price: Money; readonly ratePercent: number; readonly pricing: TaxPricing }[],
   currencyCode: CurrencyCode,
 ): TaxSplits {
-  const splits = lines.map(({ price, ratePercent }) => splitLineTax(price, ratePercent, pricing));
+  const splits = lines.map(({ price, ratePercent, pricing }) => splitLineTax(price, ratePercent, pricing));
   const totalOf = (part: keyof TaxSplit) =>
     sumMoney(
       splits.map((split) => split[part]),
@@ -55,18 +54,6 @@ export function splitTaxLines(
  */
 const spreadOrderDiscount = (nets: readonly number[], orderDiscount = 0): number[] =>
   splitByWeight(Math.max(0, Math.min(orderDiscount, sumOf(nets))), nets);
-
-export function allocateOrderDiscountForReport<Id>(
-  lines: readonly { readonly id: Id; readonly lineTotal: number }[],
-  orderDiscount?: number,
-): Map<Id, number> {
-  if (!orderDiscount) return new Map();
-  const shares = spreadOrderDiscount(
-    lines.map(({ lineTotal }) => lineTotal),
-    orderDiscount,
-  );
-  return new Map(lines.map(({ id }, index) => [id, shares[index] ?? 0]));
-}
 
 interface NetLine {
   readonly net: number;

@@ -4,6 +4,7 @@ import { receiptTaxFigures, taxPaperKind, taxWordingSet } from "#shared/business
 import { paymentFbrSnapshot, resolveFbrStanding, ticketTaxSnapshot } from "#shared/business/tax/standing.ts";
 import { splitLineTax, type TaxSplit } from "#shared/business/tax/tax-arithmetic.ts";
 import { rupees } from "#shared/business/testing/documents.ts";
+import type { TaxPricing } from "#shared/constants/tax.ts";
 import type { TaxSettings } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
 
@@ -101,32 +102,40 @@ test.each([
 });
 
 describe("a receipt's tax", () => {
-  const lines = [
-    { gross: 2360, net: 2000, ratePercent: 18 },
-    { gross: 1000, net: 1000, ratePercent: 5 },
-    { gross: 1000, net: 1000, ratePercent: 0 },
+  const sold = (...pricings: [TaxPricing, TaxPricing, TaxPricing]) => [
+    { gross: 2360, net: 2000, ratePercent: 18, pricing: pricings[0] },
+    { gross: 1000, net: 1000, ratePercent: 5, pricing: pricings[1] },
+    { gross: 1000, net: 1000, ratePercent: 0, pricing: pricings[2] },
   ];
+  const included = sold("included", "included", "included");
+  const onTop = sold("on_top", "on_top", "on_top");
 
   test("included tax is taken out of the list prices and of the discounted prices", () => {
     // 400 off leaves 1800, 900 and 900, which hold 274.6 and 42.9.
-    const figures = receiptTaxFigures(lines, "included", "PKR", rupees(400));
+    const figures = receiptTaxFigures(included, "PKR", rupees(400));
     expect([partsOf(figures.list), partsOf(figures.discounted)]).toEqual([
       [3952, 408, 4360],
       [3282, 318, 3600],
     ]);
     expect(figures).toMatchObject({ onTop: rupees(0), orderDiscountMoved: true });
-    expect(receiptTaxFigures(lines, "included", "PKR").orderDiscountMoved).toBe(false);
+    expect(receiptTaxFigures(included, "PKR").orderDiscountMoved).toBe(false);
   });
 
   test("tax on top is added after the discount, and is listed by rate only in the United States", () => {
-    const figures = receiptTaxFigures(lines, "on_top", "USD", money(400, "USD"));
+    const figures = receiptTaxFigures(onTop, "USD", money(400, "USD"));
     expect(partsOf(figures.discounted)).toEqual([3600, 369, 3969]);
     expect(figures.byRate?.map(({ ratePercent, base, tax }) => [ratePercent, base.amount, tax.amount])).toEqual([
       [5, 900, 45],
       [18, 1800, 324],
     ]);
-    const plain = receiptTaxFigures(lines, "on_top", "AED");
+    const plain = receiptTaxFigures(onTop, "AED");
     expect([plain.onTop.amount, plain.orderDiscountMoved, plain.byRate]).toEqual([410, false, undefined]);
+  });
+
+  test("each line is taxed as it was sold, and the lines add up to the total", () => {
+    // 1800 + 324 on top, 900 with 43 included, and 900 without tax.
+    const { onTop: tax, discounted } = receiptTaxFigures(sold("on_top", "included", "included"), "PKR", rupees(400));
+    expect([tax.amount, ...partsOf(discounted)]).toEqual([324, 3557, 367, 3924]);
   });
 
   test("its wording follows the currency", () => {
