@@ -130,7 +130,8 @@ export function numberRefusalText(
   if (reason === "too_large" && max) return fill(t.numberRefusedTooLarge, { max: formatNumber(max) });
   if (decimals === 0) return t.numberRefusedWhole;
   if (reason === "too_many_decimals" && decimals) return fill(t.moneyRefusedTooManyDecimals, { places: decimals });
-  return fill(t.numberRefusedInvalid, { example });
+  // "12 3/8" stays on one line.
+  return fill(t.numberRefusedInvalid, { example: example.replace(" ", "\u00A0") });
 }
 
 /** The label of the button that assigns a garment, which depends on the roles that may receive it. */

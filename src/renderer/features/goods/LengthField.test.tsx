@@ -1,0 +1,34 @@
+import { act, useState } from "react";
+import { expect, test } from "vitest";
+import { renderComponent, typeInto } from "#ui/components/testing.tsx";
+import { LengthField } from "#ui/features/goods/LengthField.tsx";
+
+function Sample() {
+  const [value, setValue] = useState("");
+  return (
+    <LengthField
+      id="length"
+      unit="m"
+      precision={1}
+      invalid={false}
+      keypad
+      quick={[2]}
+      value={value}
+      onChange={setValue}
+    />
+  );
+}
+
+test("a key of the keypad after a quick length begins a new number, and after typing goes on", () => {
+  const { container } = renderComponent(<Sample />);
+  const box = container.querySelector("input") as HTMLInputElement;
+  const press = (name: string) =>
+    act(() => [...container.querySelectorAll("button")].find(({ textContent }) => textContent === name)?.click());
+  press("2 m");
+  press("3");
+  expect(box.value).toBe("3");
+  press("2 m");
+  typeInto(box, "12");
+  press("3");
+  expect(box.value).toBe("123");
+});
