@@ -1,5 +1,6 @@
 import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
 import { startEmbroideredGarment } from "./preview-page.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
@@ -50,7 +51,7 @@ test("a size that is being typed in the builder counts when the dialog is left w
   await shoot("decided by the order");
   await cashier.press("Escape", "Escape");
 
-  const wholeSet = builder.getByRole("spinbutton", { name: "Whole set size" });
+  const wholeSet = builder.getByRole("textbox", { name: "Whole set size" });
   await cashier.enter(wholeSet, "4");
   await touch(dialog.getByRole("button", { name: t.close }));
   await dialog.waitFor({ state: "detached" });
@@ -60,13 +61,31 @@ test("a size that is being typed in the builder counts when the dialog is left w
   await cashier.enter(size, "", "Delete", "Tab");
   await customise();
   await cashier.use(builder.getByRole("button", { name: "Yoke" }).first());
-  await cashier.enter(builder.locator("[data-param=jeegHeight] input[type=number]"), "433");
+  await cashier.enter(builder.locator("[data-param=jeegHeight] input[inputmode=decimal]"), "433");
   await touch(dialog.getByRole("group", { name: t.designPickerLabel }).getByRole("button").nth(1));
   await expect.poll(() => sizeOf("jeegHeight"), WAIT).toBe(433);
   expect(storedSet()?.params.filter(({ key }) => key !== "jeegHeight")).toEqual(
     expect.arrayContaining(defaultSet.params.filter(({ key }) => key !== "jeegHeight")),
   );
-  await page.waitForTimeout(500);
   await shoot("another design");
+  expect(till.pageErrors).toEqual([]);
+});
+
+test("an answer that names no design any more is reported beside the garment and before the payment", async () => {
+  const { t, dialog, page } = cashier;
+  const { archive } = till.office;
+  // The garment of the test before this one.
+  const chosen = dialog.getByRole("group", { name: t.designPickerLabel }).getByRole("button", { pressed: true });
+  const name = await chosen.locator("bdi").innerText();
+  const design = archive.all("tappe_sets").find((set) => set.name === name)!;
+  await touch(dialog.getByRole("button", { name: t.close }));
+  await dialog.waitFor({ state: "detached" });
+  archive.commit([["tappe_sets", { ...design, name: "Rhombs", version: design.version + 1 }]]);
+
+  const warning = fill(t.designNotFound, { name });
+  await page.locator("ol").getByText(warning).waitFor();
+  await cashier.openPayment();
+  await dialog.getByText(warning).waitFor();
+  await shoot("unknown design");
   expect(till.pageErrors).toEqual([]);
 });

@@ -9,7 +9,7 @@ export const INSPECTOR_TEXTS: Wordings = {
   ],
   "garment.clearAll": [
     "Remove all strips and motifs from this design, for every order that uses it? This garment’s own answers stay.",
-    "همه نوارها و گل‌های این طرح برای هر سفارشی که از آن استفاده می‌کند برداشته شود؟ پاسخ‌های خود این لباس می‌ماند.",
+    "همهٔ نوارها و گل‌های این طرح برای هر سفارشی که از آن استفاده می‌کند برداشته شود؟ پاسخ‌های خود این لباس می‌ماند.",
   ],
   "garment.noSwap": [
     "One of the two comes from this garment’s answers, so it cannot change places with a strip of the design.",
