@@ -30,7 +30,7 @@ async function touch(control: Locator): Promise<void> {
 }
 
 test("a size that is being typed in the builder counts when the dialog is left with a touch", async () => {
-  const { t, dialog, page } = cashier;
+  const { t, dialog } = cashier;
   const { defaultSet } = await startEmbroideredGarment(cashier);
   const storedSet = () => till.office.archive.get("tappe_sets", defaultSet.id);
   const sizeOf = (key: string) => storedSet()?.params.find((param) => param.key === key)?.value;
