@@ -11,6 +11,7 @@ import {
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface WriteDialogProps {
@@ -31,10 +32,12 @@ interface WriteDialogProps {
   readonly children: ReactNode;
 }
 
-/** The frame of a dialog whose form writes something. Render it to open it. */
+/** The frame of a dialog whose form writes something. Render it to open it. A number that cannot be read holds it back. */
 export function WriteDialog(props: WriteDialogProps) {
-  const { title, description, action, canSubmit, isBusy, error, onSubmit, onClose, className, children } = props;
+  const { title, description, action, isBusy, error, onSubmit, onClose, className, children } = props;
   const t = useStrings();
+  const refusals = useMoneyRefusals();
+  const canSubmit = props.canSubmit && !refusals.anyRefused;
 
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -55,7 +58,7 @@ export function WriteDialog(props: WriteDialogProps) {
           </CappedDialogHeader>
           <DialogScrollBody>
             <fieldset disabled={isBusy} className="flex min-w-0 flex-col gap-field">
-              {children}
+              <MoneyRefusalScope refusals={refusals}>{children}</MoneyRefusalScope>
             </fieldset>
           </DialogScrollBody>
           <div className="px-group *:mb-field">

@@ -7,7 +7,6 @@ import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
@@ -29,7 +28,6 @@ export function AmendDialog({ closing, currencyCode, brand, onAmend, onClose }: 
   const { computedExpectedCash, computedEffectiveCountedCash } = deriveDayClosingFigures(closing, currencyCode);
   const [countedCash, setCountedCash] = useState(computedEffectiveCountedCash?.amount);
   const [reason, setReason] = useState("");
-  const refusals = useMoneyRefusals();
 
   const hasReason = hasVisibleText(reason);
   const variance = countedCash === undefined ? undefined : calculateVariance(countedCash, computedExpectedCash.amount);
@@ -49,7 +47,7 @@ export function AmendDialog({ closing, currencyCode, brand, onAmend, onClose }: 
       title={t.dayClosingAmendTitle}
       intro={t.dayClosingAmendIntro}
       action={t.dayClosingAmendConfirm}
-      canConfirm={!refusals.anyRefused && countedCash !== undefined && hasReason}
+      canConfirm={countedCash !== undefined && hasReason}
       failureLog="could not correct the count"
       onConfirm={confirm}
       onClose={onClose}
@@ -64,7 +62,6 @@ export function AmendDialog({ closing, currencyCode, brand, onAmend, onClose }: 
         currencyCode={currencyCode}
         value={countedCash}
         onChange={setCountedCash}
-        onRefusal={refusals.track("count")}
         autoFocus
       />
       <div className="grid gap-tight">

@@ -8,7 +8,6 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { DayFigures } from "#ui/db/day-closing/reads.ts";
 import type { FilingInput } from "#ui/db/day-closing/writes.ts";
@@ -35,7 +34,6 @@ export function FileDialog({ businessDate, figures, currencyCode, brand, closing
   const [countedCash, setCountedCash] = useState<number>();
   const [openingFloat, setOpeningFloat] = useState<number>();
   const [notes, setNotes] = useState("");
-  const refusals = useMoneyRefusals();
 
   const isClosedElsewhere = closing !== null && closing.clientDayClosingId !== clientDayClosingId;
   const expectedCash = calculateExpectedCash(figures.lines, openingFloat);
@@ -48,7 +46,7 @@ export function FileDialog({ businessDate, figures, currencyCode, brand, closing
       title={t.dayClosingFileTitle}
       intro={t.dayClosingFileIntro}
       action={countedCash === undefined ? t.dayClosingConfirmNoCount : t.dayClosingConfirm}
-      canConfirm={!refusals.anyRefused && !isClosedElsewhere}
+      canConfirm={!isClosedElsewhere}
       failureLog="could not file the close"
       onConfirm={() => onFile({ clientDayClosingId, businessDate, countedCash, openingFloat, notes })}
       onClose={onClose}
@@ -65,7 +63,6 @@ export function FileDialog({ businessDate, figures, currencyCode, brand, closing
         currencyCode={currencyCode}
         value={countedCash}
         onChange={setCountedCash}
-        onRefusal={refusals.track("count")}
         autoFocus
       />
       <CashField
@@ -74,7 +71,6 @@ export function FileDialog({ businessDate, figures, currencyCode, brand, closing
         currencyCode={currencyCode}
         value={openingFloat}
         onChange={setOpeningFloat}
-        onRefusal={refusals.track("float")}
       />
       <Field label={t.dayClosingNotes}>
         <Input value={notes} onValueChange={setNotes} maxLength={MAX_LONG_TEXT_LENGTH} />

@@ -227,6 +227,12 @@ test("the pay dialog blocks an amount above the balance, and stays open when ano
   expect(text()).toContain(WORDS.payoutDialogTooMuch);
   expect(button(WORDS.payoutDialogConfirm)).toHaveProperty("disabled", true);
 
+  // Not 200, whatever the person meant.
+  typeInto(box, "-200");
+  act(() => box.blur());
+  expect(text()).toContain(WORDS.moneyRefusedNegative);
+  expect(button(WORDS.payoutDialogConfirm)).toHaveProperty("disabled", true);
+
   typeInto(box, "500");
   await office.paid(100);
   await press(WORDS.payoutDialogConfirm);

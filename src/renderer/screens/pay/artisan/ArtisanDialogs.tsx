@@ -7,7 +7,6 @@ import { hasVisibleText } from "#shared/utils/text-folding.ts";
 import { cn } from "#ui/components/cn.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
@@ -60,7 +59,6 @@ function CorrectPayDialog({
   const [type, setType] = useState<"bonus" | "deduction">(redo ? "deduction" : "bonus");
   const [amount, setAmount] = useState(redo && worthNow.amount);
   const [reason, setReason] = useState(redo ? decisionReason(spell, redo, t) : "");
-  const refusals = useMoneyRefusals();
 
   const asked = amount ?? 0;
   const isDeduction = type === "deduction";
@@ -82,7 +80,7 @@ function CorrectPayDialog({
       title={fillNodes(t.designCorrectTitle, { ticket: <Latin className="font-mono">{garmentNumber}</Latin> })}
       description={t.designCorrectBody}
       action={t.designCorrectConfirm}
-      isBlocked={asked <= 0 || isTooMuch || !hasVisibleText(reason) || refusals.anyRefused}
+      isBlocked={asked <= 0 || isTooMuch || !hasVisibleText(reason)}
       onConfirm={() => onConfirm(input)}
     >
       <p>{fillNodes(t.designCorrectWorthNow, worth)}</p>
@@ -105,7 +103,6 @@ function CorrectPayDialog({
             currencyCode={currencyCode}
             value={amount}
             onChange={setAmount}
-            onRefusal={refusals.track("amount")}
             invalid={isTooMuch}
             autoFocus
           />

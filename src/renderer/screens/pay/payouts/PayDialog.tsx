@@ -13,7 +13,6 @@ import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Input } from "#ui/components/Input.tsx";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
@@ -47,12 +46,11 @@ export function PayDialog({ desk: { brand, context, zone, today }, balance, onCo
   const [method, setMethod] = useState(resolveDefaultPaymentMethod(brand));
   const [paidOn, setPaidOn] = useState<BusinessDate | undefined>(today);
   const [note, setNote] = useState("");
-  const refusals = useMoneyRefusals();
 
   const asked = amount ?? 0;
   const isTooMuch = asked > owed.amount;
   const isInFuture = paidOn !== undefined && paidOn > today;
-  const isBlocked = asked <= 0 || isTooMuch || isInFuture || refusals.anyRefused;
+  const isBlocked = asked <= 0 || isTooMuch || isInFuture;
   const isCounterStaff = isSalariedStaffRole(user.role);
   const MethodIcon = METHOD_ICON[method];
   const input: PayoutInput = {
@@ -113,7 +111,6 @@ export function PayDialog({ desk: { brand, context, zone, today }, balance, onCo
           currencyCode={currencyCode}
           value={amount}
           onChange={setAmount}
-          onRefusal={refusals.track("amount")}
           invalid={isBlocked}
           autoFocus
         />
