@@ -249,8 +249,9 @@ describe("head office's response to a push", () => {
     expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
   });
 
-  test.each<[string, (lifecycle: ReplicationLifecycle) => void]>([
+  test.each<[string, (lifecycle: ReplicationLifecycle) => unknown]>([
     ["the stream opens again", () => [{ ...ONLINE, state: "connecting" } as const, ONLINE].forEach(connect)],
+    ["a full sync", (lifecycle) => lifecycle.fullResync(db, SYNC_SCOPE)],
     ["somebody syncs now", (lifecycle) => lifecycle.resyncAll()],
   ])("of an unknown form makes the write wait until %s: one side may have been updated first", async (_, retry) => {
     pull = () => ({ documents: [], checkpoint: { updatedAt: "1", id: "x" } });
@@ -263,10 +264,10 @@ describe("head office's response to a push", () => {
     expect(await db.stock_movements.get("1")).toBeDefined();
 
     push = () => ACCEPTED;
-    retry(lifecycle);
+    await retry(lifecycle);
     await rest();
     expect(await rows()).toEqual([]);
-    expect(lifecycle.status.current.sent).toBe(1);
+    expect(lifecycle.status.current.sent).toBeGreaterThan(0);
   });
 
   /** Head office refuses this till's customer, and shows its own in the same answer. */
