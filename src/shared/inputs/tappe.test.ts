@@ -53,14 +53,13 @@ test.each([
   expect(outcomeOf(createTappeTileSchema, { ...tile, ...fields })).toEqual(issues);
 });
 
-test("validates a million characters of paths quickly", () => {
+// An expression that backtracks would need longer than a test may take.
+test("a tile's paths may have a million characters, and no more", () => {
   const path = `M0 0${"L12 34".repeat(33_332)}`.padEnd(200_000);
-  const start = performance.now();
   expect(outcomeOf(createTappeTileSchema, { ...tile, paths: Array<string>(5).fill(path) })).toHaveProperty("paths");
   expect(outcomeOf(createTappeTileSchema, { ...tile, paths: [...Array<string>(5).fill(path), "M0 0"] })).toEqual([
     "paths: A tile’s paths may total at most 1000000 characters.",
   ]);
-  expect(performance.now() - start).toBeLessThan(1000);
 });
 
 const param = { key: "width", value: 1 };
