@@ -39,3 +39,8 @@ export const MoneyRefusalScope = ({
   readonly refusals: MoneyRefusals;
   readonly children: ReactNode;
 }) => <MoneyRefusalContext value={refusals.track}>{children}</MoneyRefusalContext>;
+
+/** For boxes whose unread text the host keeps with its data: it refuses to go on by itself, and leads to the box. */
+export const KeptRefusals = ({ children }: { readonly children: ReactNode }) => (
+  <MoneyRefusalContext value={null}>{children}</MoneyRefusalContext>
+);

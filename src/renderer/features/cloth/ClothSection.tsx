@@ -11,6 +11,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Field, FieldError } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
+import { KeptRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
@@ -185,16 +186,20 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
           {canDiscount && stock && isChosen && (
             <div {...attentionIf(editor.pending === "discount")}>
               <Field label={t.clothDiscount} hint={t.clothDiscountHint}>
-                <MoneyInput
-                  label={`${t.clothDiscount} (${SUPPORTED_CURRENCIES[brand.currencyCode].symbol})`}
-                  currencyCode={brand.currencyCode}
-                  value={stock.discountAmount}
-                  unread={section.typed?.discount}
-                  // A draft cannot store more, so the digit is ignored.
-                  onChange={(amount, unread) => (amount ?? 0) <= MAX_MONEY_AMOUNT && editor.setDiscount(amount, unread)}
-                  invalid={isDiscountInvalid}
-                  disabled={disabled}
-                />
+                <KeptRefusals>
+                  <MoneyInput
+                    label={`${t.clothDiscount} (${SUPPORTED_CURRENCIES[brand.currencyCode].symbol})`}
+                    currencyCode={brand.currencyCode}
+                    value={stock.discountAmount}
+                    unread={section.typed?.discount}
+                    // A draft cannot store more, so the digit is ignored.
+                    onChange={(amount, unread) =>
+                      (amount ?? 0) <= MAX_MONEY_AMOUNT && editor.setDiscount(amount, unread)
+                    }
+                    invalid={isDiscountInvalid}
+                    disabled={disabled}
+                  />
+                </KeptRefusals>
               </Field>
             </div>
           )}

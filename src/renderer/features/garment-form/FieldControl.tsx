@@ -9,6 +9,7 @@ import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
+import { KeptRefusals } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { CodeInput } from "#ui/features/garment-form/CodeInput.tsx";
 import type { FieldContext } from "#ui/features/garment-form/field-context.ts";
@@ -54,21 +55,23 @@ export const FieldControl = memo(function FieldControl(props: FieldControlProps)
   if (field.inputType === "NUMBER") {
     return (
       <Field {...frame}>
-        <NumberEntryInput
-          {...box}
-          invalid={invalid}
-          unit={unit}
-          measurementStyle={measurementStyle}
-          value={entry.numberValue}
-          unread={entry.textValue}
-          onChange={(numberValue, unread) =>
-            onEntry({
-              fieldId: field.id,
-              ...(numberValue !== undefined && { numberValue }),
-              ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }),
-            })
-          }
-        />
+        <KeptRefusals>
+          <NumberEntryInput
+            {...box}
+            invalid={invalid}
+            unit={unit}
+            measurementStyle={measurementStyle}
+            value={entry.numberValue}
+            unread={entry.textValue}
+            onChange={(numberValue, unread) =>
+              onEntry({
+                fieldId: field.id,
+                ...(numberValue !== undefined && { numberValue }),
+                ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }),
+              })
+            }
+          />
+        </KeptRefusals>
       </Field>
     );
   }

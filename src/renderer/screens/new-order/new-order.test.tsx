@@ -331,6 +331,27 @@ test("a length that cannot be read is kept with its garment, and no length is so
   await untilShown(WORDS.paymentTakeAndPay);
 });
 
+test("a discount on cloth that is no amount stops the order from another garment too", async () => {
+  const { database, draftId, press, container, click, stored } = await openScreen("mens");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  const lineId = await addDraftGarment(database, draftId, "normal", SHIRT);
+  await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 2, discountAmount: 30 });
+  const discount = () => container.querySelector<HTMLInputElement>(`input[aria-label^="${WORDS.clothDiscount}"]`);
+  typeInto(await vi.waitUntil(discount), "10%");
+  press("F10");
+  await vi.waitFor(() => expect(document.activeElement).toBe(discount()));
+  await click(WORDS.orderAddGarment);
+  await vi.waitUntil(() => !discount());
+
+  press("F10");
+  await vi.waitFor(() => expect(discount()?.value).toBe("10%"));
+  expect(dialog()).toBeNull();
+  typeInto(discount()!, "40");
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+  expect((await stored()).garments[0]?.cloth?.discountAmount).toBe(40);
+});
+
 test("a size that cannot be read is kept with its garment, which is not made without it", async () => {
   const { database, context, draftId, press, container, click } = await openScreen("mens");
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });

@@ -14,7 +14,7 @@ import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
-import { focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
+import { focusAfterCustomer, focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
 import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
 import { useEditor } from "#ui/screens/new-order/useEditor.ts";
 import { useNotice } from "#ui/screens/new-order/useNotice.ts";
@@ -94,10 +94,13 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     writer.setHeader({ customerId });
     if (!measured) return;
     const before = { customerId: measured.fromProfile?.customerId, garments };
-    const undo = () =>
+    function undo() {
       void writer.write("a change of the customer could not be undone", (_, id) =>
         patchDraft(database, id, (latest) => ({ ...latest, ...before })),
       );
+      // The button goes, and the quantity beside it must not take the next keys.
+      focusAfterCustomer(true, true);
+    }
     void writer.write("a change of the customer could not be read back", async (_, id) => {
       await waitForEarlierEdits(database, id);
       notices.show({ text: t.profileTakenBack, undo }, await readDraft(database, id));
