@@ -1,5 +1,6 @@
 import type { Locator } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
 import { startEmbroideredGarment } from "./preview-page.ts";
@@ -87,5 +88,32 @@ test("an answer that names no design any more is reported beside the garment and
   await cashier.openPayment();
   await dialog.getByText(warning).waitFor();
   await shoot("unknown design");
+  expect(till.pageErrors).toEqual([]);
+});
+
+test("while amending, each chip selects its design, also one that the form does not offer", async () => {
+  const { t, dialog, page } = cashier;
+  const { archive } = till.office;
+  const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
+  const designs = () =>
+    archive
+      .all("garment_designs")
+      .filter(({ orderId }) => orderId === order.id)
+      .toSorted((a, b) => a.designRevision - b.designRevision)
+      .map(({ setName }) => setName);
+  await expect.poll(designs, WAIT).toEqual(["Classic"]);
+
+  await page.goto(new URL(pathTo(ROUTES.amendOrder, { orderId: order.id }), page.url()).href);
+  await cashier.use(page.locator("[data-slot=screen] ol > li > button").first());
+  for (const [at, name] of ["Rhombs", "Classic"].entries()) {
+    await cashier.use(cashier.button(t.previewExpandAction));
+    await cashier.use(dialog.getByRole("button", { name, pressed: false }));
+    await dialog.getByRole("button", { name, pressed: true }).waitFor();
+    await cashier.press("Escape");
+    await dialog.waitFor({ state: "detached" });
+    await cashier.use(cashier.button(t.orderSaveGarment));
+    await expect.poll(designs, WAIT).toEqual(["Classic", "Rhombs", "Classic"].slice(0, at + 2));
+  }
+  await shoot("amended");
   expect(till.pageErrors).toEqual([]);
 });

@@ -145,6 +145,9 @@ test("an ordered garment can be switched to a design that no answer names, and b
   expect(amend(unnamed, { sets, pickedSetId: "rose" })).toEqual(ordered);
   expect(amend(unnamed, { sets, pickedSetId: "set" })).toMatchObject({ setName: "Classic" });
   expect(amend(unnamed, { sets })).toMatchObject({ setName: "Classic" });
+  expect(amend(unnamed, { sets, pickedSetId: "rose" })).toMatchObject({ setName: "Rose" });
+  // The default design can be named too.
+  expect(amend({ design: "Classic" }, { sets })).toMatchObject({ setName: "Classic" });
 });
 
 test("a garment left without any strip keeps its drawing, because nothing would be frozen", () => {

@@ -31,8 +31,9 @@ export function chooseOrderedSet(
 ): SetChoice {
   const stored = storedAnswers(garment);
   const choice = chooseTappeSet({ ...sources, sets, options: [...stored.options, ...sources.options] });
-  const isNamed = choice.source === "question" && choice.set !== chooseTappeSet({ sets, ...stored }).set;
-  if (isNamed || choice.source === "picked") return choice;
+  const before = chooseTappeSet({ sets, ...stored });
+  const isNamedAlready = before.source === "question" && before.set === choice.set;
+  if (choice.source === "picked" || (choice.source === "question" && !isNamedAlready)) return choice;
   const own = sets.find(({ id }) => id === design.setId);
   // A till that was paired after the set was deleted never had it. The frozen design has all that is drawn.
   const standIn = choice.set && { ...choice.set, id: design.setId, groupBindings: [], paramBindings: [] };

@@ -244,8 +244,11 @@ test("a refund is spread oldest first, and after a partial or failed save only t
   expect(sent.slice(1)).toEqual([rest, rest]);
 });
 
-test("a repeated order is never promised for a day that has passed, and has the trial day on screen", async () => {
+test("a repeated order has the garments' designs and the trial day on screen, and never a promised day that has passed", async () => {
   const database = await show(<OrderSummaryScreen orderId="order" />);
+  await database.garment_designs.insert(
+    documentFor("garment_designs", { id: "d", brandId, orderDetailId: "garment", designRevision: 1, setId: "lotus" }),
+  );
   const { id } = await createDraft(database, { brandId, storeId: "store", promisedDeliveryDate: "2026-01-04" });
   await database.order_drafts.modify(id, (draft) => ({ ...draft, updatedAt: minute(0), trialDate: "2099-01-03" }));
   const tick = await vi.waitUntil(() => document.querySelector<HTMLElement>("label:has([role=checkbox])"));
@@ -256,7 +259,9 @@ test("a repeated order is never promised for a day that has passed, and has the 
   await vi.waitFor(() => expect(pageText()).toContain(`${t.errorUnexpected} (INTERNAL_ERROR)`));
   await press(t.orderStartFromGarments);
   await vi.waitFor(async () =>
-    expect(await readDraft(database, id)).toMatchObject({ garments: [{ trialDate: "2099-01-03" }] }),
+    expect(await readDraft(database, id)).toMatchObject({
+      garments: [{ trialDate: "2099-01-03", designSetId: "lotus" }],
+    }),
   );
   expect(await readDraft(database, id)).not.toHaveProperty("promisedDeliveryDate");
 });
