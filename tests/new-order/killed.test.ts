@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { LONG, openShop, SYNCED } from "./shop.ts";
 
 test(
-  "a till that is killed between the payment and the next order has the whole order or its draft",
+  "a till that is killed between the payment and the next order has the whole paid order or its draft",
   async () => {
     const { till, cashier, t, archive, booked } = await openShop("IR");
     const barcode = cashier.piecesForSale()[0]?.barcode ?? "";
@@ -57,7 +57,7 @@ test(
       expect(new Set(orders.map(({ orderNumber }) => orderNumber)).size).toBe(4);
       for (const order of orders) {
         const { payments, totals } = booked(order);
-        expect(order.paymentStatus).toBe(payments.length === 1 ? "paid" : "unpaid");
+        expect([payments.length, order.paymentStatus]).toEqual([1, "paid"]);
         expect(totals.computedPaymentStatus).toBe(order.paymentStatus);
       }
     }, SYNCED);

@@ -12,7 +12,7 @@ import { readGarments } from "#ui/db/orders/order-view.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { patchStep } from "#ui/db/sagas/plan.ts";
-import { runSagaAtOnce, runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
+import { runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -72,7 +72,7 @@ const takeOrder: Act = async ({ db, oracle, till, random }) => {
   const order = orderPlan(1 + random.below(2), till.deviceId);
   const { plan, orderId, garments, saleId } = order;
   oracle.books.expect(till, order);
-  const run = await (random.chance(0.3) ? runSagaAtOnce(db, plan, "user", "draft") : runSaga(db, plan, "user"));
+  const run = await (random.chance(0.3) ? runSagaWhole(db, plan, "user") : runSaga(db, plan, "user"));
   if (run.state !== "completed") throw new Error(`The order ended ${run.state}: ${run.failureReason}`);
   oracle.promise(
     till,

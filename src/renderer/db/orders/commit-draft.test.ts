@@ -58,6 +58,7 @@ describe("committing a draft", () => {
       orderId,
       orderNumber: 1,
       deviceCode: "T1",
+      payments: { written: [], failed: [] },
     });
     expect(await orders()).toMatchObject([
       {
@@ -257,6 +258,20 @@ describe("nothing is written and no number is used up", () => {
   });
 });
 
+test("the order, its payments and the end of its draft are one transaction", async () => {
+  const id = await counter.draftFor("mens");
+  await shirtOfSilk(id, 1);
+  const transactions = new Map<string, number | undefined>();
+  for (const name of ["orders", "payments", "order_drafts"] as const) {
+    database.feed.subscribe(name, ([change]) => transactions.set(name, change?.order));
+  }
+  const tenders = [{ clientPaymentId: "p", method: "cash", amount: 500 }] as const;
+  const outcome = await commitDraft(database, await readDraft(database, id), await counter.commitContext(), tenders);
+  expect(outcome).toMatchObject({ kind: "committed", payments: { written: [{ amount: money(500, "IRT") }] } });
+  expect([transactions.size, new Set(transactions.values()).size]).toEqual([3, 1]);
+  expect(await orders()).toMatchObject([{ paymentStatus: "partially_paid" }]);
+});
+
 describe("when the store fails", () => {
   let id: string;
   beforeEach(async () => {
@@ -283,14 +298,14 @@ describe("when the store fails", () => {
     expect([(await orders()).length, await onHand("silk")]).toEqual([1, 0.5]);
   });
 
-  test("after one failure and a failed removal of the draft, the order is reported as taken and is not taken again", async () => {
+  test("after one failure and a failed removal of the draft, the order is reported as taken, unpaid, and is not taken again", async () => {
     let failures = 1;
     refuseWrites(database, (...write) => isSecondSale(...write) && failures-- > 0);
     const write = database.write.bind(database);
     const failing = vi
       .spyOn(database, "write")
       .mockImplementation((names, steps) =>
-        names.join() === "order_drafts" ? Promise.reject(new Error("The disk is full.")) : write(names, steps),
+        names.join().startsWith("order_drafts") ? Promise.reject(new Error("The disk is full.")) : write(names, steps),
       );
     expect(await counter.take(id)).toMatchObject({ kind: "committed", orderNumber: 1 });
     failing.mockRestore();

@@ -20,8 +20,11 @@ import {
   type PlannedGarment,
 } from "#ui/db/orders/create-order-plan.ts";
 import { discardDraft, readDraft, renewDraftIdentity } from "#ui/db/orders/drafts.ts";
+import { prepareFirstPayments } from "#ui/db/orders/first-payments.ts";
+import { BOOKS } from "#ui/db/payments/books.ts";
+import type { PaymentOutcome, TenderRow } from "#ui/db/payments/outcome.ts";
 import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
-import { runSagaAtOnce } from "#ui/db/sagas/run-at-once.ts";
+import { runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
 import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import { readStockSources } from "#ui/db/stock/stock-sources.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
@@ -106,7 +109,7 @@ export interface CommitContext extends Acting {
 }
 
 export type CommitOutcome =
-  | ({ readonly kind: "committed" } & TakenOrder)
+  | ({ readonly kind: "committed"; readonly payments: PaymentOutcome } & TakenOrder)
   /** Nothing was written and no number was used up. */
   | { readonly kind: "blocked"; readonly refusals: readonly LineRefusal[] }
   /** What had been written is cancelled, and the draft is still there. */
@@ -115,13 +118,14 @@ export type CommitOutcome =
   | { readonly kind: "needs_attention"; readonly executionId: string };
 
 /**
- * Turns a prepared draft into an order. Writing the order and removing the draft are one transaction, so after a crash
- * the till has exactly one of them. Record payments only after "committed".
+ * Turns a prepared draft into an order with its first payments. Writing them and removing the draft are one transaction,
+ * so after a crash the till has either the draft or the paid order. The order is taken even if its payments fail.
  */
 export async function commitDraft(
   database: TillDatabase,
   draft: OrderDraft,
   context: CommitContext,
+  tenders: readonly TenderRow[] = [],
 ): Promise<CommitOutcome> {
   const { actor, brandId, storeId, deviceId } = context;
   requireSaga(context, "create_order", "Taking an order");
@@ -162,11 +166,28 @@ export async function commitDraft(
     designs,
     now: nowAsDateString(),
   });
-  const run = await runSagaAtOnce(database, plan, actor.userId, draft.id);
+  const { save, unsaved } = await prepareFirstPayments(database, plan, tenders, {
+    ...context,
+    cashRounding: brand?.cashRounding,
+  });
+  let payments = unsaved;
+  const run = await runSagaWithSequel(database, plan, actor.userId, {
+    collections: ["order_drafts", ...BOOKS],
+    *write({ order_drafts: drafts, ...books }) {
+      yield* drafts.remove(draft.id);
+      if (save) payments = yield* save(books);
+    },
+  });
 
   if (run.state === "needs_attention") return { kind: "needs_attention", executionId: run.id };
   if (run.state !== "completed") return { kind: "rolled_back", failureReason: run.failureReason };
-  return { kind: "committed", orderId: draft.orderId, orderNumber: number, deviceCode };
+  return {
+    kind: "committed",
+    orderId: draft.orderId,
+    orderNumber: number,
+    deviceCode,
+    payments: run.lacksSequel ? unsaved : payments,
+  };
 }
 
 /** On the order as a whole, or on any garment's cloth. */

@@ -95,7 +95,7 @@ export const paymentsOf = (database: TillDatabase, order: Pick<Order, "id" | "br
 const garmentsOf = (database: TillDatabase, order: Pick<Order, "id">) =>
   database.order_details.find({ selector: { orderId: order.id }, index: ["orderId", "detailNumber"] });
 
-const viewOf = (
+export const viewOf = (
   order: Order,
   garments: readonly OrderDetail[],
   payments: readonly Payment[],

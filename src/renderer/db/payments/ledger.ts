@@ -4,7 +4,7 @@ import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CashRoundingMode } from "#shared/constants/countries.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { notOnTill } from "#ui/db/acting.ts";
-import { readOrderView } from "#ui/db/orders/order-view.ts";
+import { type OrderView, readOrderView } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** An order's money. Amounts are in minor units. */
@@ -29,8 +29,14 @@ export async function readLedger(
 ): Promise<PaymentLedger> {
   const view = await readOrderView(database, orderId, currencyCode);
   if (!view) throw notOnTill("That order", "orders", orderId);
-  const { totals, ...documents } = view;
-  const cashRounding = (await database.brands.get(view.order.brandId))?.cashRounding;
+  return ledgerOf(view, (await database.brands.get(view.order.brandId))?.cashRounding, currencyCode);
+}
+
+export function ledgerOf(
+  { totals, ...documents }: OrderView,
+  cashRounding: CashRoundingMode | undefined,
+  currencyCode: CurrencyCode,
+): PaymentLedger {
   return {
     ...documents,
     balanceDue: totals.computedBalanceDue.amount,

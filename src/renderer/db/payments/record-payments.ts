@@ -13,7 +13,7 @@ import type { Books } from "#ui/db/payments/books.ts";
 import { type PaymentLedger, readLedger } from "#ui/db/payments/ledger.ts";
 import type { PaymentOutcome, TenderRow } from "#ui/db/payments/outcome.ts";
 import { refuseRows } from "#ui/db/payments/refusals.ts";
-import { writeRows } from "#ui/db/payments/write-rows.ts";
+import { numberedRows, type SaveRows, type Visit, writeRows } from "#ui/db/payments/write-rows.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -32,15 +32,40 @@ export async function recordPayments(
   orderId: string,
   rows: readonly TenderRow[],
   context: Acting,
-  { handOver }: PaymentOptions = {},
+  options: PaymentOptions = {},
 ): Promise<PaymentOutcome> {
   requireCapability(context, "payment.record", "Taking a payment");
   const ledger = await readLedger(database, orderId, context.currencyCode);
+  return writeRows(database, await visitOf(database, ledger, rows, context, options));
+}
+
+/**
+ * Prepares the tenders of an order that is about to be written, so that both are one transaction. A refusal is thrown
+ * before anything is written.
+ */
+export async function preparePayments(
+  database: TillDatabase,
+  ledger: PaymentLedger,
+  rows: readonly TenderRow[],
+  context: Acting,
+): Promise<SaveRows<TenderRow>> {
+  requireCapability(context, "payment.record", "Taking a payment");
+  return numberedRows(database, await visitOf(database, ledger, rows, context));
+}
+
+async function visitOf(
+  database: TillDatabase,
+  ledger: PaymentLedger,
+  rows: readonly TenderRow[],
+  context: Acting,
+  { handOver }: PaymentOptions = {},
+): Promise<Visit<TenderRow>> {
   refuseRows(rows, ledger);
+  const { id: orderId } = ledger.order;
   const { standing, declaration } = await readDeclaration(database, ledger, context);
   const feeRows = declaration && !hasFinal(declaration.records) ? rowsDeclaredToFbr(declaration, rows, orderId) : [];
 
-  return writeRows(database, {
+  return {
     order: ledger.order,
     rows,
     standing,
@@ -55,7 +80,7 @@ export async function recordPayments(
       const isCarried = handOver && written.length === rows.length && (yield* handOver(books, written));
       if (declaration && !isCarried) yield* recordFiscalInvoices(books, declaration, written, orderId);
     },
-  });
+  };
 }
 
 /** All that a visit's fiscal record needs besides its payments. */

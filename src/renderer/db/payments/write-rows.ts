@@ -22,7 +22,7 @@ type OwnFields = Pick<Payment, "type"> & {
     | undefined;
 };
 
-interface Visit<Row extends MoneyRow> {
+export interface Visit<Row extends MoneyRow> {
   readonly order: Order;
   readonly rows: readonly Row[];
   readonly standing: TaxStanding;
@@ -35,20 +35,33 @@ interface Visit<Row extends MoneyRow> {
 
 type NumberedRow<Row> = { readonly row: Row } & ({ readonly number: DeviceNumber } | { readonly failure: unknown });
 
-/**
- * Numbers the rows of one visit, then saves them together with their fiscal records and the order's payment status. A row
- * that fails does not stop the others.
- */
+/** Saves rows, as a step of a transaction over the books. */
+export type SaveRows<Row extends MoneyRow> = (books: Books) => Steps<PaymentOutcome<Row>>;
+
 export async function writeRows<Row extends MoneyRow>(
   database: TillDatabase,
   visit: Visit<Row>,
 ): Promise<PaymentOutcome<Row>> {
+  const save = await numberedRows(database, visit);
+  return database
+    .write(BOOKS, save)
+    .catch((failure: unknown) => ({ written: [], failed: visit.rows.map((row) => ({ row, failure })) }));
+}
+
+/**
+ * Numbers the rows of one visit. What is returned saves them together with their fiscal records and the order's payment
+ * status. A row that fails does not stop the others.
+ */
+export async function numberedRows<Row extends MoneyRow>(
+  database: TillDatabase,
+  visit: Visit<Row>,
+): Promise<SaveRows<Row>> {
   const { order, context } = visit;
   const fbrStanding = paymentFbrSnapshot(visit.standing, await readBusinessBuyer(database, order.customerId));
   const paidAt = nowAsDateString();
   const numbered = await numberRows(database, visit);
 
-  function* save(books: Books): Steps<PaymentOutcome<Row>> {
+  return function* save(books) {
     const written: Payment[] = [];
     const failed: { row: Row; failure: unknown }[] = [];
     for (const entry of numbered) {
@@ -66,11 +79,7 @@ export async function writeRows<Row extends MoneyRow>(
       yield* mirrorPaymentStatus(books, order.id, context);
     }
     return { written, failed };
-  }
-
-  return database
-    .write(BOOKS, save)
-    .catch((failure: unknown) => ({ written: [], failed: visit.rows.map((row) => ({ row, failure })) }));
+  };
 }
 
 async function numberRows<Row extends MoneyRow>(database: TillDatabase, { rows, context }: Visit<Row>) {

@@ -11,6 +11,12 @@ import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
+/** A run that has ended. */
+interface EndedRun extends SagaExecution {
+  /** The sequel could not be written, although the run was. */
+  readonly lacksSequel?: true;
+}
+
 /** Extra writes that follow a run's last step. They are not steps of it, and are never undone. */
 interface Sequel<C extends AnyCollectionName> {
   readonly collections: readonly C[];
@@ -29,13 +35,6 @@ export function failureOf({ id, state, failureReason }: SagaExecution): FailedRu
   return { kind: "rolled_back", ...(failureReason && { failureReason }) };
 }
 
-/** Turns a draft into what its plan writes, and removes the draft with it. */
-export const runSagaAtOnce = (database: TillDatabase, plan: SagaPlan, startedById: string, draftId: string) =>
-  runSagaWithSequel(database, plan, startedById, {
-    collections: ["order_drafts"],
-    write: ({ order_drafts }) => order_drafts.remove(draftId),
-  });
-
 /** Runs a plan that has no sequel. */
 export const runSagaWhole = (database: TillDatabase, plan: SagaPlan, startedById: string) =>
   runSagaWithSequel(database, plan, startedById, { collections: [], *write() {} });
@@ -53,7 +52,7 @@ export async function runSagaWithSequel<C extends AnyCollectionName>(
   plan: SagaPlan,
   startedById: string,
   sequel: Sequel<C>,
-): Promise<SagaExecution> {
+): Promise<EndedRun> {
   const { saga, executionId: execution } = plan;
   const begun = beginExecution(plan, startedById, nowAsDateString());
   try {
@@ -70,18 +69,20 @@ export async function runSagaWithSequel<C extends AnyCollectionName>(
 
   await database.write(["saga_executions"], ({ saga_executions: runs }) => claimRun(runs, begun));
   const run = await runSaga(database, plan, startedById);
-  if (run.state === "completed" && sequel.collections.length > 0) {
+  if (run.state !== "completed" || sequel.collections.length === 0) return run;
+  try {
+    await database.write(sequel.collections, sequel.write);
+    return run;
+  } catch (error) {
     // The run succeeded and must be reported as such. A draft that is left behind finds its run, and is not written
     // again.
-    await database.write(sequel.collections, sequel.write).catch((error: unknown) => {
-      log.warn("saga", "the sequel of a completed run was not written", {
-        saga,
-        execution,
-        code: toAppError(error).code,
-      });
+    log.warn("saga", "the sequel of a completed run was not written", {
+      saga,
+      execution,
+      code: toAppError(error).code,
     });
+    return { ...run, lacksSequel: true };
   }
-  return run;
 }
 
 /** A second run under the same id would skip every insert and report the first one's documents as its own. */

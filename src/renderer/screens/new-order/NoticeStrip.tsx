@@ -51,7 +51,7 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
 
 function TakenBanner({
   taken,
-  model: { printer, order },
+  model: { printer, order, taking },
 }: {
   readonly taken: JustTaken;
   readonly model: NewOrderModel;
@@ -66,7 +66,7 @@ function TakenBanner({
             size="xs"
             printer={printer}
             label={t.orderPrintFull}
-            onClick={() => void printer.printBundle(taken.orderId)}
+            onClick={() => taking.print(taken.orderId)}
           />
           <ButtonLink variant="outline" size="xs" to={takenOrderPath(taken.orderId)}>
             {t.orderOpenTicket}

@@ -1,7 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { toAppError } from "#shared/errors.ts";
-import type { Acting } from "#ui/db/acting.ts";
 import {
   type AlreadyTaken,
   type CommitContext,
@@ -9,8 +8,7 @@ import {
   type CommitOutcome,
   prepareStoredDraft,
 } from "#ui/db/orders/commit-draft.ts";
-import type { TenderRow } from "#ui/db/payments/outcome.ts";
-import { recordPayments } from "#ui/db/payments/record-payments.ts";
+import type { PaymentOutcome, TenderRow } from "#ui/db/payments/outcome.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** How many of the typed tenders were recorded. "all" also when there were none. */
@@ -25,7 +23,7 @@ type RunCheck =
 
 export type TakeOutcome =
   | Exclude<RunCheck, { kind: "ready" }>
-  | (Extract<CommitOutcome, { kind: "committed" }> & { readonly recorded: TendersRecorded })
+  | (Omit<Extract<CommitOutcome, { kind: "committed" }>, "payments"> & { readonly recorded: TendersRecorded })
   /** `draft` is the state that was refused. */
   | (Exclude<CommitOutcome, { kind: "committed" }> & { readonly draft: OrderDraft });
 
@@ -49,7 +47,7 @@ export async function checkRun(
   }
 }
 
-/** Commits the stored draft and then records the tenders. Never rejects. */
+/** Commits the stored draft with its tenders. Never rejects. */
 export async function takeOrder(
   database: TillDatabase,
   draftId: string,
@@ -62,7 +60,7 @@ export async function takeOrder(
 
   let outcome: CommitOutcome;
   try {
-    outcome = await commitDraft(database, draft, context);
+    outcome = await commitDraft(database, draft, context, tenders);
   } catch (failure) {
     log.warn("orders", "could not take the order", { code: toAppError(failure).code });
     return { kind: "failed", failure };
@@ -71,31 +69,25 @@ export async function takeOrder(
     log.error("orders", "order saga needs attention", { executionId: outcome.executionId });
   if (outcome.kind !== "committed") return { ...outcome, draft };
 
-  const { orderId, orderNumber, deviceCode } = outcome;
+  const { payments, ...taken } = outcome;
+  const { orderNumber, deviceCode } = taken;
   log.info("orders", "order taken", { orderNumber, deviceCode, garments: draft.garments.length });
-  return { ...outcome, recorded: await recordTenders(database, orderId, tenders, context) };
+  return { ...taken, recorded: tendersRecorded(taken.orderId, payments) };
 }
 
-/** The order stays taken even if its payments fail. */
-async function recordTenders(
-  database: TillDatabase,
-  orderId: string,
-  tenders: readonly TenderRow[],
-  context: Acting,
-): Promise<TendersRecorded> {
-  if (tenders.length === 0) return "all";
-  try {
-    const { written, failed } = await recordPayments(database, orderId, tenders, context);
-    if (written.length === tenders.length) return "all";
-    log.error("payments", "some tenders were not recorded", {
-      orderId,
-      written: written.length,
-      failed: failed.length,
-      code: toAppError(failed[0]?.failure).code,
-    });
-    return written.length > 0 ? "some" : "none";
-  } catch (failure) {
-    log.error("payments", "no payment was recorded", { orderId, code: toAppError(failure).code });
+function tendersRecorded(orderId: string, { written, failed }: PaymentOutcome): TendersRecorded {
+  const [first] = failed;
+  if (!first) return "all";
+  const { code } = toAppError(first.failure);
+  if (written.length === 0) {
+    log.error("payments", "no payment was recorded", { orderId, code });
     return "none";
   }
+  log.error("payments", "some tenders were not recorded", {
+    orderId,
+    written: written.length,
+    failed: failed.length,
+    code,
+  });
+  return "some";
 }

@@ -4,13 +4,14 @@ import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
-import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import { readDraft, setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
+import { findUnprintedOrder } from "#ui/screens/new-order/unprinted-order.ts";
 import { WORDS } from "#ui/screens/testing.tsx";
 
 /** A belt and a cap for 400, with the payment dialog open. */
@@ -110,6 +111,21 @@ test.each([
   await confirm();
   await vi.waitFor(async () => expect(address()).toBe(`/orders/${(await orders())[0]?.id}${flags}`));
   expect(await paid()).toEqual(sums);
+});
+
+test("an order that was taken as the till stopped is named after the restart, until it is printed", async () => {
+  const { database, draftId, scan, take, reopen } = await openScreen("retail");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  scan(BARCODES.belt);
+  await vi.waitFor(async () => expect((await readDraft(database, draftId)).garments).toHaveLength(1));
+  await take(draftId);
+  reopen();
+  await untilShown(WORDS.orderNotPrinted);
+  expect(document.querySelector("[data-slot=taken-number]")?.textContent).toBe("T1-0001");
+
+  const print = [...document.querySelectorAll("button")].find((one) => one.textContent === WORDS.orderPrintFull);
+  act(() => print?.click());
+  expect(await findUnprintedOrder(database)).toBeUndefined();
 });
 
 test("a draft whose order exists already is not taken twice", async () => {

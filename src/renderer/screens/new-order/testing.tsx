@@ -44,14 +44,22 @@ export async function openScreen(
   });
   const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
   const terminal = { brandId, storeId, deviceId, promisedDeliveryOffsetDays: 3 };
-  const { container, remove } = renderScreen(
-    <>
-      <NewOrderScreen />
-      <Address />
-    </>,
-    { database, terminal, session: { session, can, user: { ...PERSON, brandId, storeIds: [storeId] } } },
-  );
-  onTestFinished(remove);
+  const open = () =>
+    renderScreen(
+      <>
+        <NewOrderScreen />
+        <Address />
+      </>,
+      { database, terminal, session: { session, can, user: { ...PERSON, brandId, storeIds: [storeId] } } },
+    );
+  let rendered = open();
+  const { container } = rendered;
+  onTestFinished(() => rendered.remove());
+  /** As after a restart of the till. */
+  function reopen() {
+    rendered.remove();
+    rendered = open();
+  }
 
   /** Dialogs included. */
   await untilShown(businessLine === "retail" ? "belt" : WORDS.orderPickGarment);
@@ -74,7 +82,7 @@ export async function openScreen(
   }
   const address = () => container.querySelector("#address")?.getAttribute("value");
   const stored = () => readDraft(database, id);
-  return { ...counter, draftId: id, container, scanBox, scan, press, click, address, stored };
+  return { ...counter, draftId: id, container, reopen, scanBox, scan, press, click, address, stored };
 }
 
 export const dialog = () => document.querySelector("[role=dialog]");

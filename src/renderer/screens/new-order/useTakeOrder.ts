@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useNavigate } from "react-router";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -13,6 +13,7 @@ import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
 import { firstObstacle } from "#ui/screens/new-order/take-checks.ts";
 import { checkRun, type TendersRecorded, takeOrder, type TakeOutcome } from "#ui/screens/new-order/take-order.ts";
+import { findUnprintedOrder, notePrinting } from "#ui/screens/new-order/unprinted-order.ts";
 import type { Editor } from "#ui/screens/new-order/useEditor.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
@@ -63,6 +64,12 @@ export function useTakeOrder({
   const isBusy = useRef(false);
   // As it was when the action began: the commit deletes the draft.
   const { draft, chain, customer } = order;
+
+  useEffect(() => {
+    const show = (found: TakenOrder | undefined) =>
+      found && setTakenOrder((taken) => taken ?? { ...found, printed: false, already: false });
+    findUnprintedOrder(database).then(show, () => {});
+  }, [database]);
 
   const findObstacle = useRef(() => firstObstacle(order, isMoneyRefused, t));
   useLayoutEffect(() => {
@@ -126,6 +133,11 @@ export function useTakeOrder({
       return conclude(outcome, tenders);
     });
 
+  function print(orderId: string): void {
+    notePrinting(orderId);
+    void printer.printBundle(orderId);
+  }
+
   async function conclude(outcome: TakeOutcome, tenders: readonly TenderRow[]): Promise<"left" | undefined> {
     if (outcome.kind !== "committed" && outcome.kind !== "already_taken") {
       setPaymentOpen(false);
@@ -134,7 +146,7 @@ export function useTakeOrder({
     }
     const already = outcome.kind === "already_taken";
     const recorded = already ? (tenders.length > 0 ? "none" : "all") : outcome.recorded;
-    if (!already) void printer.printBundle(outcome.orderId);
+    if (!already) print(outcome.orderId);
     if (recorded !== "all") {
       void navigate(takenOrderPath(outcome.orderId, recorded), { replace: true });
       return "left";
@@ -168,5 +180,5 @@ export function useTakeOrder({
     focusOrderStart();
   }
 
-  return { take, confirmPayment, isPaymentOpen, closePayment: () => setPaymentOpen(false), error, takenOrder };
+  return { take, confirmPayment, isPaymentOpen, closePayment: () => setPaymentOpen(false), error, takenOrder, print };
 }
