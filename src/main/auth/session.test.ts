@@ -67,6 +67,12 @@ describe("a session file", () => {
     await start().signIn(request("reza"));
     await fs.writeFile(file(), copy);
     expect(await start().readSession()).toBeNull();
+    // The record can be read and edited.
+    const record = join(folder, "terminal.json");
+    const { openSession, ...rest } = JSON.parse(await fs.readFile(record, "utf8")) as Record<string, unknown>;
+    expect(openSession).toBeTypeOf("string");
+    await fs.writeFile(record, JSON.stringify(rest));
+    expect(await start().readSession()).toBeNull();
 
     const user = person("owner", { role: "brand_admin" });
     await fs.writeFile(file(), JSON.stringify({ version: 1, user, signedInAt: "x", mustChangePassword: false }));

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedRequestOf, AnswerOf, SessionInfo, SessionUser } from "#bridge/contract.ts";
@@ -20,8 +21,8 @@ import { messageOf } from "#shared/utils/unknown-values.ts";
 const CONFIRMATION_GRACE_MS = 30_000;
 
 const sessionSchema = z.object({
-  /** Each sign-in gets the next one. */
-  number: z.int().positive(),
+  /** Each sign-in gets a new one. */
+  id: z.string().min(1),
   user: sessionUserSchema,
   signedInAt: z.string().min(1),
   /** The store whose capabilities apply. */
@@ -49,8 +50,8 @@ export type Session = ReturnType<typeof createSession>;
 
 /**
  * Tracks who is signed in. `session.json` restores the session after a restart, and the page must then confirm it. The file
- * is encrypted, and the terminal's record says which sessions have ended, so neither an edited file nor an earlier copy of it
- * signs anybody in.
+ * is encrypted, and the terminal's record names the session that is open, so neither an edited file nor an earlier copy of
+ * it signs anybody in.
  */
 export function createSession(options: SessionOptions) {
   const {
@@ -109,18 +110,15 @@ export function createSession(options: SessionOptions) {
 
   async function writeSession(session: SessionRecord): Promise<void> {
     await store.write({ version: 2, encryptedSession: await secrets.encryptSecret(JSON.stringify(session)) });
-    // Only now, so that after a power cut either the new session or the one before it is valid.
-    if (session.number !== current?.number) await noteEnded(session.number - 1);
+    if (session.id !== current?.id) await record.updateTerminalConfig({ openSession: session.id });
   }
-
-  const noteEnded = (lastEndedSession: number) => record.updateTerminalConfig({ lastEndedSession });
-  const lastEnded = async () => (await record.readTerminalConfig())?.lastEndedSession ?? 0;
 
   async function readSession(): Promise<SessionRecord | null> {
     const file = await store.read();
     if (!file) return null;
     const session = sessionSchema.parse(JSON.parse(await secrets.decryptSecret(file.encryptedSession)));
-    if (session.number <= (await lastEnded())) throw new Error("this session has ended");
+    const { openSession } = (await record.readTerminalConfig()) ?? {};
+    if (session.id !== openSession) throw new Error("this session has ended");
     return session;
   }
 
@@ -178,7 +176,7 @@ export function createSession(options: SessionOptions) {
     // Either step ends the session for good, so another program may hold one of the two files.
     const isNoted =
       ended !== null &&
-      (await noteEnded(ended.number).then(
+      (await record.updateTerminalConfig({ openSession: undefined }).then(
         () => true,
         () => false,
       ));
@@ -207,16 +205,15 @@ export function createSession(options: SessionOptions) {
         logger.warn("auth", "sign-in refused", { username });
         throw appError("NOT_AUTHENTICATED", "That username or password is not correct.");
       }
-      const session = await inTurn(async () => {
-        await restore();
-        return beginSession({
-          number: Math.max(await lastEnded(), current?.number ?? 0) + 1,
+      const session = await inTurn(() =>
+        beginSession({
+          id: randomUUID(),
           user,
           signedInAt: new Date().toISOString(),
           activeStoreId: activeStoreId || undefined,
           mustChangePassword,
-        });
-      });
+        }),
+      );
       if (!needsRehash(passwordHash)) return { session };
       try {
         const rehashedPassword = await passwords.hashPassword(password);

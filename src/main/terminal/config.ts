@@ -43,8 +43,8 @@ export const terminalConfigSchema = z.object({
   issuedNumbers: z
     .record(z.string().regex(ISSUED_NUMBERS_KEY), z.partialRecord(z.enum(DEVICE_COUNTER_NAMES), z.int().min(0)))
     .optional(),
-  /** A copy of an older `session.json` must not bring its session back. */
-  lastEndedSession: z.int().min(0).optional(),
+  /** The id of the open session: a copy of an older `session.json` must not bring its session back. */
+  openSession: nonEmptyText.optional(),
   /** When a snapshot last replaced the database. */
   snapshotRestoredAt: nonEmptyText.optional(),
   // These are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
