@@ -177,6 +177,25 @@ it("a toast covers no dialog, and can be closed while one is open", async () => 
   }
 });
 
+it("a toast leaves the side of a collapsed menu, where an order is taken", async () => {
+  for (const [language, menuIsRight] of [
+    ["en", false],
+    ["fa", true],
+  ] as const) {
+    await open("all", language);
+    await page.getByRole("button", { name: "Toasts" }).click();
+    const isRight = () =>
+      page.evaluate<boolean>(`(() => {
+        const { left, right } = document.querySelector("[data-sonner-toaster]").getBoundingClientRect();
+        return left + right > innerWidth;
+      })()`);
+    // The page's last menu starts collapsed.
+    expect(await isRight()).toBe(!menuIsRight);
+    await page.locator("[data-sidebar=trigger]").last().click();
+    expect(await isRight()).toBe(menuIsRight);
+  }
+});
+
 it("always has one segment chosen, and goes to it from the keyboard", async () => {
   await open("choosing");
   const segments = page.locator("[data-segmented]").first().getByRole("button");

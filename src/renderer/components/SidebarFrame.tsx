@@ -3,6 +3,7 @@ import {
   createContext,
   type CSSProperties,
   useContext,
+  useLayoutEffect,
   useMemo,
   useState,
   useSyncExternalStore,
@@ -51,6 +52,13 @@ interface SidebarProviderProps extends Omit<ComponentProps<"div">, "style"> {
 export function SidebarProvider({ open, onOpenChange, className, ...props }: SidebarProviderProps) {
   const isMobile = useIsNarrowWindow();
   const [isSheetOpen, setSheetOpen] = useState(false);
+  const hasFullSidebar = open && !isMobile;
+  // For the toasts, which stand outside this provider and over a full sidebar.
+  useLayoutEffect(() => {
+    const root = document.documentElement;
+    root.toggleAttribute("data-sidebar-collapsed", !hasFullSidebar);
+    return () => root.removeAttribute("data-sidebar-collapsed");
+  }, [hasFullSidebar]);
   const value = useMemo(
     () => ({
       state: open ? ("expanded" as const) : ("collapsed" as const),

@@ -11,7 +11,8 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 /**
  * Mounted once, at the root. Screens show toasts with sonner's `toast`. They stand at the foot of the menu and no wider
- * than it, because nothing there is needed to go on: neither a dialog nor the buttons of a screen.
+ * than it, because nothing there is needed to go on: neither a dialog nor the buttons of a screen. While the menu is
+ * collapsed they stand in the opposite corner (`styles/base.css`).
  */
 export function Toaster2(props: ToasterProps) {
   const t = useStrings();
@@ -32,8 +33,7 @@ export function Toaster2(props: ToasterProps) {
   );
 }
 
-/** Above the account menu. */
-const OFFSET = { left: "0.5rem", right: "0.5rem", bottom: "4.5rem" };
+const OFFSET = { left: "var(--toast-inset)", right: "var(--toast-inset)", bottom: "var(--toast-foot)" };
 
 const ICONS = {
   success: <CircleCheck className="size-4 text-success" />,
