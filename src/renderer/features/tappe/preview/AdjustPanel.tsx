@@ -6,6 +6,7 @@ import type { TappeUnit } from "#shared/constants/patterns.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { IconAction } from "#ui/components/IconAction.tsx";
+import { KeptRefusals } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
@@ -39,7 +40,7 @@ export function AdjustPanel({ resolution, adjust, params }: AdjustPanelProps) {
                 key={row.info.key}
                 row={row}
                 unit={resolution.set.unit}
-                onChange={(size) => adjust.onEntry(entryWithSize(row, size))}
+                onChange={(size, unread) => adjust.onEntry(entryWithSize(row, size, unread))}
               />
             ))}
           </div>
@@ -52,7 +53,7 @@ export function AdjustPanel({ resolution, adjust, params }: AdjustPanelProps) {
 interface RowProps {
   readonly row: AdjustRow;
   readonly unit: TappeUnit;
-  readonly onChange: (size: number | undefined) => void;
+  readonly onChange: (size: number | undefined, unread?: string) => void;
 }
 
 function Row(props: RowProps) {
@@ -104,7 +105,7 @@ function Control(props: RowProps) {
   );
 }
 
-function LengthControl({ row: { info, effective }, unit, onChange }: RowProps) {
+function LengthControl({ row: { info, entry, effective }, unit, onChange }: RowProps) {
   const { shown, stored, step, label } = info.key === "wajab" ? WHOLE_SET_SCALE : scaleOf(unit);
   return (
     <div className="grid grid-cols-[1fr_6.5rem] items-center gap-field">
@@ -118,12 +119,15 @@ function LengthControl({ row: { info, effective }, unit, onChange }: RowProps) {
         value={shown(effective)}
         onChange={(event) => onChange(stored(event.currentTarget.valueAsNumber))}
       />
-      <NumberEntryInput
-        aria-label={info.name}
-        value={shown(effective)}
-        unit={label}
-        onChange={(size) => onChange(size === undefined ? undefined : stored(size))}
-      />
+      <KeptRefusals>
+        <NumberEntryInput
+          aria-label={info.name}
+          value={shown(effective)}
+          unread={entry.textValue}
+          unit={label}
+          onChange={(size, unread) => onChange(size === undefined ? undefined : stored(size), unread)}
+        />
+      </KeptRefusals>
     </div>
   );
 }

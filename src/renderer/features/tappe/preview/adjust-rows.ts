@@ -1,6 +1,7 @@
 import type { ParamInfo } from "#pattern/design/descriptions.ts";
 import type { ReadyResolution } from "#pattern/design/resolve.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import type { TappeAdjust } from "#ui/features/tappe/preview/order-design.ts";
 
 /** A size of the design that one of the garment's answers sets. */
@@ -28,9 +29,12 @@ export function buildRows(
   return [...rows.values()];
 }
 
-/** Returns the answer for a size, within its range and to two decimals. Without a size the design's own applies again. */
-export function entryWithSize({ info, entry }: AdjustRow, size: number | undefined): GarmentEntry {
-  const { numberValue: _previous, ...rest } = entry;
-  if (size === undefined) return rest;
-  return { ...rest, numberValue: Math.round(Math.max(info.min, Math.min(info.max, size)) * 100) / 100 };
+/**
+ * Returns the answer for a size, within its range and to two decimals. Without a size the design's own applies again,
+ * unless what was typed is `unread`.
+ */
+export function entryWithSize({ info, entry }: AdjustRow, size: number | undefined, unread?: string): GarmentEntry {
+  const { fieldId } = entry;
+  if (size === undefined) return { fieldId, ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }) };
+  return { fieldId, numberValue: Math.round(Math.max(info.min, Math.min(info.max, size)) * 100) / 100 };
 }
