@@ -1,5 +1,6 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { aSet } from "#pattern/testing/documents.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -179,6 +180,31 @@ test("a garment is measured and sent to the pool, and the send is undone", async
   await lists([]);
   await pressButton(t.garmentsUndoSend);
   await lists([1]);
+});
+
+test("measuring says when a size changes what is embroidered", async () => {
+  const { database, first } = await show([["tappe"]]);
+  const { orderId } = (await first())!;
+  await act(async () => {
+    const businessLineWorkflow = { tappe: { requiresDesignerStep: true } };
+    await database.brands.modify(brandId, (brand) => ({ ...brand, businessLineWorkflow }));
+    const live = { brandId, deletedAt: "", active: true };
+    await database.attribute_groups.insert(
+      documentFor("attribute_groups", { ...live, id: "sheet", label: "Size", businessLine: "tappe" }),
+    );
+    for (const id of ["length", "chest"]) {
+      const field = { ...live, id, label: id, groupId: "sheet", inputType: "NUMBER" } as const;
+      await database.attribute_fields.insert(documentFor("attribute_fields", field));
+    }
+    await database.tappe_sets.insert(aSet({ brandId, paramBindings: [{ paramKey: "wajab", fieldId: "length" }] }));
+    const design = { id: "d", brandId, orderId, orderDetailId: "1", designRevision: 1, setId: "set" };
+    await database.garment_designs.insert(documentFor("garment_designs", design));
+  });
+  await pressButton(t.garmentsSize);
+  typeInto(await box("chest"), "50");
+  expect(document.body.textContent).not.toContain(t.garmentSizingRedraws);
+  typeInto(await box("length"), "5");
+  await untilShown(t.garmentSizingRedraws);
 });
 
 test("measuring keeps an answer from before its question asked for a number", async () => {
