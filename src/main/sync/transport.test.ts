@@ -9,6 +9,7 @@ import { bodyOfRequest, startTestServer } from "#main/testing/server.ts";
 import { appError, AppError, errorItem, type ErrorCode } from "#shared/errors.ts";
 
 const STREAM = "GET /v1/sync/stream";
+const ACCEPTED = { conflicts: [], rejected: [] };
 const PULL = { collection: "brands", checkpoint: null, limit: 50 } as const;
 const OFFLINE = "The terminal cannot reach the sync server, so this request was not sent.";
 
@@ -93,14 +94,15 @@ test("pull and push send the terminal's credential and pass their data through u
   const till = await startTill({
     request: async (response, request) => {
       seen.push([request.headers.authorization, request.url, await bodyOfRequest(request)]);
-      json({ documents: [], checkpoint: { updatedAt: "t", id: "x" } })(response, request);
+      const isPush = request.method === "POST";
+      json(isPush ? ACCEPTED : { documents: [], checkpoint: { updatedAt: "t", id: "x" } })(response, request);
     },
   });
   till.startSync();
   expect(await till.syncPull(PULL)).toEqual({ documents: [], checkpoint: { updatedAt: "t", id: "x" } });
   await till.syncPull({ ...PULL, checkpoint: { updatedAt: "2026-01-01T00:00:00+03:30", id: "a&b" } });
   const rows = [{ newDocumentState: { id: "a" } }];
-  await till.syncPush({ collection: "orders", rows });
+  expect(await till.syncPush({ collection: "orders", rows })).toEqual(ACCEPTED);
   expect(seen).toEqual([
     ["Bearer secret", "/v1/sync/pull?collection=brands&limit=50", ""],
     [
@@ -213,10 +215,12 @@ test("a terminal that head office turns away asks again within minutes, for ever
   expect(till.server.asked.at(-1)).toBe("GET /v1/sync/pull?collection=brands&limit=50");
 });
 
-test("a login page that answers everything with 200 is not head office", async () => {
-  const loginPage: Answer = (response) =>
-    response.writeHead(200, { "content-type": "text/html" }).end("<h1>Wi-Fi</h1>");
-  const till = await startTill({ stream: loginPage, request: loginPage });
+test.each([
+  ["login", "text/html", "<h1>Wi-Fi</h1>"],
+  ["maintenance", "application/json", '{"status":"maintenance"}'],
+])("a %s page that answers everything with 200 is not head office", async (_, type, text) => {
+  const page: Answer = (response) => response.writeHead(200, { "content-type": type }).end(text);
+  const till = await startTill({ stream: page, request: page });
   till.startSync();
   await eventually(() => expect(till.statuses).toEqual(["connecting", "offline NETWORK_UNAVAILABLE"]));
   expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "NETWORK_UNAVAILABLE" });

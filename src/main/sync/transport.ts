@@ -43,6 +43,8 @@ export interface ServerRequest {
   readonly body?: string;
 }
 
+const GET: ServerRequest = { method: "GET" };
+
 /** The state from one start of the sync until it stops: the current stream, or the wait for the next one. */
 interface Run {
   stream: AbortController;
@@ -161,15 +163,18 @@ export function createSyncTransport(options: TransportOptions) {
     }
   }
 
-  /** Every request to the server except pairing goes through here. Returns the JSON of a successful response. */
-  async function authorizedFetch(path: string, request: ServerRequest): Promise<unknown> {
+  /**
+   * Every request to the server except pairing goes through here. Returns the JSON of a successful response, which must
+   * have the given member.
+   */
+  async function authorizedFetch(path: string, request: ServerRequest, member?: string): Promise<unknown> {
     const { origin, headers } = await resolveEndpoint();
     const init = { ...request, headers: { ...request.headers, ...headers } };
     const answer = await fetchWhole(options, `${origin}${path}`, init, REQUEST_TIMEOUT_MS).catch((error: unknown) => {
       throw lostServer(reasonOf(error));
     });
     if (!answer.ok) throw failureFromResponse(answer);
-    const body = bodyOf(answer.text);
+    const body = bodyOf(answer.text, member);
     noteServerContact(answer.date);
     return body;
   }
@@ -197,27 +202,26 @@ export function createSyncTransport(options: TransportOptions) {
   }
 
   /** For requests that need a connection: rejects without sending while offline. Returns the server's JSON. */
-  async function askServer(path: string, request: ServerRequest = { method: "GET" }): Promise<unknown> {
+  async function askServer(path: string, request: ServerRequest = GET, member?: string): Promise<unknown> {
     assertReachable();
-    return authorizedFetch(path, request);
+    return authorizedFetch(path, request, member);
   }
 
   async function syncPull({ collection, checkpoint, limit }: AcceptedRequestOf<"sync:pull">): Promise<PullPage> {
     const query = queryOf({ collection, limit: String(limit), ...checkpoint });
-    return (await askServer(`/v1/sync/pull?${query}`)) as PullPage;
+    return (await askServer(`/v1/sync/pull?${query}`, GET, "documents")) as PullPage;
   }
 
   async function syncPush({ collection, rows }: AcceptedRequestOf<"sync:push">): Promise<PushAnswer> {
-    return (await askServer("/v1/sync/push", postOf({ collection, rows }))) as PushAnswer;
+    return (await askServer("/v1/sync/push", postOf({ collection, rows }), "conflicts")) as PushAnswer;
   }
 
   /** Sent even while offline: it lets the user test the connection, and reopens the stream early if it succeeds. */
   async function syncProbe(): Promise<ProbeAnswer> {
     const startedAt = performance.now();
     try {
-      await authorizedFetch(`/v1/sync/pull?${queryOf({ collection: PROBE_COLLECTION, limit: "1" })}`, {
-        method: "GET",
-      });
+      const query = queryOf({ collection: PROBE_COLLECTION, limit: "1" });
+      await authorizedFetch(`/v1/sync/pull?${query}`, GET, "documents");
     } catch (error) {
       const { code: failureCode } = toAppError(error);
       logger.warn("sync", "probe failed", { code: failureCode });
