@@ -53,6 +53,7 @@ const earlier = (name: AnyCollectionName, field: string, change: Partial<Fragmen
 test.each<[string, AnyCollectionName, CollectionSchema]>([
   ["is shortened", "customers", earlier("customers", "name", { maxLength: 5000 })],
   ["loses a value", "users", earlier("users", "role", { enum: ["retired"] })],
+  ["allows only whole numbers", "users", earlier("users", "version", { type: "number", multipleOf: 0.5 })],
   ["is removed", "customers", earlier("customers", "gone", {})],
   ["becomes required", "customers", { ...ALL_SCHEMAS.customers, required: ["id"] }],
 ])("the test above notices a field that %s without a step", (_, name, schema) => {

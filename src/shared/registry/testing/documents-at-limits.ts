@@ -11,7 +11,10 @@ function* valuesAtLimits(fragment: Fragment): Generator {
   else if (fragment.type === "boolean") yield* [false, true];
   else if (fragment.type === "object") yield* objectsAtLimits(fragment, sampleValue(fragment, "all") as object);
   else if (fragment.type === "array") yield* listsAtLimits(fragment);
-  else yield* [fragment.minimum, fragment.maximum].filter((limit) => limit !== undefined);
+  else {
+    yield* [fragment.minimum, fragment.maximum].filter((limit) => limit !== undefined);
+    if (fragment.type === "number") yield (fragment.minimum ?? 0) + (fragment.multipleOf ?? 0.5);
+  }
 }
 
 function* objectsAtLimits(
