@@ -15,7 +15,7 @@ export interface Reading {
 export function readDocument(model: Model, collection: CollectionName, state: State, earlier?: State): Reading {
   const refusal = state._deleted ? undefined : model.validate(collection, state);
   if (!refusal) return { state };
-  const reading = isPushed(collection) ? undefined : readablePart(model, collection, state, earlier);
+  const reading = mayTakePart(collection) ? readablePart(model, collection, state, earlier) : undefined;
   const reason = refusal.message.slice(0, 200);
   const outcome = reading ? "taken in part" : "left out";
   log.warn("sync", `a document of head office's does not fit this build and was ${outcome}`, {
@@ -26,13 +26,19 @@ export function readDocument(model: Model, collection: CollectionName, state: St
   return reading ?? { gap: "document" };
 }
 
+/**
+ * Head office would lose what was left out of a document that the till sends back. Passwords are an exception: a revoked
+ * one must not go on opening the till, and head office takes no change that is based on a part of its own state.
+ */
+const mayTakePart = (collection: CollectionName): boolean => !isPushed(collection) || collection === "user_credentials";
+
 /** More problems than this are not the difference between two builds. */
 const MOST_PROBLEMS = 50;
 
 /**
  * Returns what can be read of a document that a newer build wrote: somebody who was dismissed must not go on selling
  * because another field of the record is new. A value that this build does not understand stays as it was, or is left
- * out. Only for collections that the till never sends: head office would lose what was left out.
+ * out.
  */
 function readablePart(model: Model, collection: CollectionName, state: State, earlier?: State): Reading | undefined {
   let part = state;

@@ -710,7 +710,7 @@ describe("a document from head office", () => {
     expect(await db.assets.get("1")).toBeDefined();
   });
 
-  test("counts as far as this build can read it, where the till only reads: a dismissal, what a role may no longer do", async () => {
+  test("counts as far as this build can read it: a dismissal, what a role may no longer do, a revoked password", async () => {
     const user = (fields: object) => ({
       ...documentFor("users", { id: "u", brandId: "b", deletedAt: "", role: "cashier", active: true }),
       ...fields,
@@ -722,8 +722,9 @@ describe("a document from head office", () => {
       capabilities: ["order.create"],
     });
     await db.users.restore([user({})]);
-    await replicate("users", "role_configs");
-    const arrive = async (collection: "users" | "role_configs", document: object) => {
+    const credential = documentFor("user_credentials", { id: "c", userId: "u", passwordHash: "" });
+    await replicate("users", "role_configs", "user_credentials");
+    const arrive = async (collection: "users" | "role_configs" | "user_credentials", document: object) => {
       emit({ collection, documents: [onWire(document)], checkpoint: { updatedAt: "1", id: "x" } });
       await rest();
     };
@@ -737,6 +738,9 @@ describe("a document from head office", () => {
     await arrive("role_configs", { ...role, capabilities: ["fly", "order.view", "swim"] });
     expect(await db.role_configs.get("r")).toEqual({ ...role, capabilities: ["order.view"] });
     expect(await firstValueFrom(needsNewerBuild$(db, SYNC_SCOPE, ["users"]))).toBe(true);
+    await arrive("user_credentials", { ...credential, passwordHash: "$argon2id$v=19$m=1,t=1,p=1$c2FsdA$aGFzaA" });
+    await arrive("user_credentials", { ...credential, version: 2, lockedBy: "owner" });
+    expect(await db.user_credentials.get("c")).toEqual({ ...credential, version: 2 });
   });
 
   test("gets its attached files even when they arrive later", async () => {
