@@ -11,7 +11,7 @@ import {
 import {
   closesItsDay,
   DAY_PAYMENT_CEILING,
-  type HeldClosing,
+  type FiledClosing,
   type KeptClosing,
   keptClosing,
 } from "#shared/business/day-closing/closing-rules.ts";
@@ -67,7 +67,7 @@ export const closingsQuery = ({ brandId, storeId }: Branch, days: Days | undefin
   sort: { businessDate: "desc" },
 });
 
-function heldClosings$(database: TillDatabase, query: Query<"day_closings">): Observable<HeldClosing[]> {
+function filedClosings$(database: TillDatabase, query: Query<"day_closings">): Observable<FiledClosing[]> {
   const outbox$ = database.sync_state.find({ selector: { collectionName: "day_closings" } }).$;
   return combineLatest([database.day_closings.find(query).$, outbox$]).pipe(
     switchMap(([closings]) => database.read(["day_closings", "sync_state"], () => withStandings(closings))),
@@ -100,13 +100,13 @@ export const closingForDay$ = (
   database: TillDatabase,
   input: Branch & { readonly businessDate: BusinessDate },
 ): Observable<DayState> =>
-  heldClosings$(database, closingsQuery(input, oneDay(input.businessDate))).pipe(
-    map((held) => {
-      const kept = keptClosing(held);
-      const shown = held.find(({ closing }) => closing === kept.closing);
+  filedClosings$(database, closingsQuery(input, oneDay(input.businessDate))).pipe(
+    map((filed) => {
+      const kept = keptClosing(filed);
+      const shown = filed.find(({ closing }) => closing === kept.closing);
       return {
         ...kept,
-        wasRefused: !held.every(closesItsDay),
+        wasRefused: !filed.every(closesItsDay),
         isDuplicate: shown?.standing === "duplicate",
         correctionRefused: shown?.correctionRefused ?? false,
       };
@@ -160,11 +160,11 @@ export function missedDays$(
   const window = { from: shiftBusinessDate(today, -MISSED_DAY_WINDOW), to: shiftBusinessDate(today, -1) };
   return combineLatest([
     database.payments.find(paymentsQuery(scope, window, MISSED_WINDOW_PAYMENT_CEILING)).$,
-    heldClosings$(database, closingsQuery(scope, window)),
+    filedClosings$(database, closingsQuery(scope, window)),
   ]).pipe(
-    map(([payments, held]) => {
+    map(([payments, filed]) => {
       if (payments.length > MISSED_WINDOW_PAYMENT_CEILING) return { days: [], capped: true };
-      const closed = new Set(held.filter(closesItsDay).map(({ closing }) => closing.businessDate));
+      const closed = new Set(filed.filter(closesItsDay).map(({ closing }) => closing.businessDate));
       const traded = new Set(payments.map(({ paidAt }) => businessDateInZone(paidAt, scope.zone)));
       return { days: [...traded].filter((day) => !closed.has(day)), capped: false };
     }),
@@ -184,10 +184,10 @@ export const closingHistory$ = (
   database: TillDatabase,
   input: Branch & { readonly range?: Days | undefined },
 ): Observable<ClosingHistory> =>
-  heldClosings$(database, { ...closingsQuery(input, input.range), limit: DAY_CLOSING_HISTORY_CEILING }).pipe(
-    map((held) => ({
-      rows: held.filter(({ standing }) => standing === "accepted" || standing === "waiting").map((one) => one.closing),
-      refusedCorrectionIds: held.filter((one) => one.correctionRefused).map(({ closing }) => closing.id),
-      atCeiling: held.length >= DAY_CLOSING_HISTORY_CEILING,
+  filedClosings$(database, { ...closingsQuery(input, input.range), limit: DAY_CLOSING_HISTORY_CEILING }).pipe(
+    map((filed) => ({
+      rows: filed.filter(({ standing }) => standing === "accepted" || standing === "waiting").map((one) => one.closing),
+      refusedCorrectionIds: filed.filter((one) => one.correctionRefused).map(({ closing }) => closing.id),
+      atCeiling: filed.length >= DAY_CLOSING_HISTORY_CEILING,
     })),
   );

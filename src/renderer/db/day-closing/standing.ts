@@ -1,4 +1,4 @@
-import type { HeldClosing } from "#shared/business/day-closing/closing-rules.ts";
+import type { FiledClosing } from "#shared/business/day-closing/closing-rules.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
@@ -8,7 +8,7 @@ import { documentOf } from "#ui/db/store/record.ts";
 import { getRecords } from "#ui/db/store/requests.ts";
 
 /** A step for a transaction over `day_closings` and `sync_state`. */
-export function* withStandings(closings: readonly DayClosing[]): Steps<HeldClosing[]> {
+export function* withStandings(closings: readonly DayClosing[]): Steps<FiledClosing[]> {
   const ids = closings.map(({ id }) => id);
   const rowIds = ids.map((id) => syncStateId("day_closings", id));
   const records = yield* getRecords("day_closings", ids);
@@ -16,7 +16,7 @@ export function* withStandings(closings: readonly DayClosing[]): Steps<HeldClosi
   return closings.map((closing, index) => ({ closing, ...standingOf(records[index], rows[index]) }));
 }
 
-function standingOf(record: StoredRecord | undefined, row: StoredRecord | undefined): Omit<HeldClosing, "closing"> {
+function standingOf(record: StoredRecord | undefined, row: StoredRecord | undefined): Omit<FiledClosing, "closing"> {
   if (!row) {
     // Dismissing a refusal removes its row, and notes on the document which version head office has: 0 for none.
     const known = documentNotesOf(record)?.known;

@@ -45,9 +45,9 @@ export async function fileDayClosing(
   // The payments are part of the transaction, or one that is saved at the same moment would be in no close.
   return database.write(["day_closings", "payments"], function* ({ day_closings: closings, payments: stored }) {
     const payments = yield* stored.find(paymentsQuery(context, day, DAY_PAYMENT_CEILING));
-    const held = yield* withStandings(yield* closings.find(closingsQuery(context, day)));
+    const filed = yield* withStandings(yield* closings.find(closingsQuery(context, day)));
     const now = nowAsDateString();
-    refuseClose(input, held, businessDateInZone(now, zone), payments.length > DAY_PAYMENT_CEILING);
+    refuseClose(input, filed, businessDateInZone(now, zone), payments.length > DAY_PAYMENT_CEILING);
     const contributions = [...contributionsOf(payments), ...unlinkedContributionsOf(input.unlinkedRefunds)];
     const lines = buildDayClosingLines(contributions, currencyCode);
     if (lines.some((line) => exceedsMoneyLimit(Math.max(line.receiptsAmount.amount, line.refundsAmount.amount)))) {

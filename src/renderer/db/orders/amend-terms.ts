@@ -10,9 +10,9 @@ import { sortedByNumber } from "#shared/business/orders/order-rules.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import { type CurrencyCode, SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { formatMinorUnits } from "#shared/utils/money-text.ts";
-import { money } from "#shared/utils/money.ts";
+import { type Money, money } from "#shared/utils/money.ts";
 import { type Acting, changedElsewhere, requireOrder, requireCapability } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { refuseIfCancelled, settleOrder } from "#ui/db/orders/change-order.ts";
@@ -38,7 +38,9 @@ export async function amendOrderHeader(
     if (TERM_NAMES.every((name) => edits[name] === undefined)) return;
     if (overwritesUnseen(edits, order)) throw changedElsewhere("orders", orderId);
     const { garments } = yield* readEntries(books, order);
-    if (typeof discount === "number") refuseDiscount(discount, order, garments, currencyCode);
+    if (typeof discount === "number") {
+      refuseExcessDiscount(discount, orderTotals(order, garments, [], currencyCode).computedSubtotal);
+    }
     if (promisedDeliveryDate) refusePromise(promisedDeliveryDate, garments);
 
     const changes = {
@@ -61,10 +63,11 @@ function overwritesUnseen({ opened, ...edits }: HeaderEdits, order: Order): bool
   );
 }
 
-function refuseDiscount(discount: number, order: Order, garments: readonly OrderDetail[], currency: CurrencyCode) {
-  const subtotal = orderTotals(order, garments, [], currency).computedSubtotal.amount;
+export function refuseExcessDiscount(discount: number, { amount: subtotal, currencyCode }: Money): void {
   if (!orderDiscountExceedsSubtotal(subtotal, discount)) return;
-  const [whole, asked] = [subtotal, discount].map((amount) => formatMinorUnits(amount, SUPPORTED_CURRENCIES[currency]));
+  const [whole, asked] = [subtotal, discount].map((amount) =>
+    formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode]),
+  );
   refuse("discount", "max", `This order comes to ${whole}, so a discount of ${asked} is more than the whole of it.`);
 }
 

@@ -208,6 +208,7 @@ describe("nothing is written and no number is used up", () => {
       (draft) => ({ promisedDeliveryDate: "2026-05-10", ...withLine(draft, { trialDate: "2026-05-12" }) }),
       WITH_TRIALS,
     ],
+    ["is more than the whole of it", () => ({ discountAmount: 1_000_000 }), {}],
     ["has not been paired", () => ({}), { deviceId: undefined }],
   ])("when the draft is refused: %s", async (message, change, context) => {
     const id = await counter.draftFor("mens");

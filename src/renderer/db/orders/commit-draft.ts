@@ -13,6 +13,7 @@ import { money } from "#shared/utils/money.ts";
 import { type Acting, requireCapability, requireSaga } from "#ui/db/acting.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { refuseExcessDiscount } from "#ui/db/orders/amend-terms.ts";
 import {
   ORDER_CREATION_FAILED_REASON,
   planCreateOrder,
@@ -144,13 +145,11 @@ export async function commitDraft(
 
   const header = headerOf(draft, context);
   const rows = lines.map(({ row }) => row);
+  const totals = orderTotals({ ...header, businessLine }, rows, [], context.currencyCode);
+  // A price can fall while the customer is paying.
+  refuseExcessDiscount(draft.discountAmount ?? 0, totals.computedSubtotal);
   // An order that costs nothing is paid.
-  const { computedPaymentStatus: paymentStatus } = orderTotals(
-    { ...header, businessLine },
-    rows,
-    [],
-    context.currencyCode,
-  );
+  const { computedPaymentStatus: paymentStatus } = totals;
 
   // Last, because whatever fails from here on leaves a gap in the numbers.
   const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedOrderNumber", actor);

@@ -17,14 +17,14 @@ type ClosingStanding =
   /** Refused for any other reason, or dismissed from the sync screen. The day is not closed. */
   | "refused";
 
-export interface HeldClosing {
+export interface FiledClosing {
   readonly closing: DayClosing;
   readonly standing: ClosingStanding;
   /** Head office has the close, but refused a correction that this till still shows. */
   readonly correctionRefused: boolean;
 }
 
-export const closesItsDay = ({ standing }: HeldClosing): boolean => standing !== "refused";
+export const closesItsDay = ({ standing }: FiledClosing): boolean => standing !== "refused";
 
 export interface KeptClosing {
   /** `null` while the day is open. */
@@ -36,8 +36,8 @@ export interface KeptClosing {
 }
 
 /** Picks the closing to show among all that the till holds for one day. */
-export function keptClosing(held: readonly HeldClosing[]): KeptClosing {
-  const closes = held.filter(closesItsDay).sort((a, b) => (a.closing.id < b.closing.id ? -1 : 1));
+export function keptClosing(filed: readonly FiledClosing[]): KeptClosing {
+  const closes = filed.filter(closesItsDay).sort((a, b) => (a.closing.id < b.closing.id ? -1 : 1));
   const first = closes[0]?.closing ?? null;
   if (closes.length <= 1) return { closing: first, lostHere: false, ambiguous: false };
   const [accepted, another] = closes.filter(({ standing }) => standing === "accepted");
@@ -49,7 +49,7 @@ export function keptClosing(held: readonly HeldClosing[]): KeptClosing {
 /** Throws the first reason why the day cannot be closed. */
 export function refuseClose(
   { businessDate }: { readonly businessDate: BusinessDate },
-  held: readonly HeldClosing[],
+  filed: readonly FiledClosing[],
   today: BusinessDate,
   capped: boolean,
 ): void {
@@ -67,7 +67,7 @@ export function refuseClose(
       constraint: "future_business_date",
     });
   }
-  const closes = held.filter(closesItsDay);
+  const closes = filed.filter(closesItsDay);
   if (closes.some(({ closing }) => closing.deviceId === undefined)) {
     throw appError(
       "DUPLICATE",
