@@ -9,6 +9,7 @@ import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
 import { planChangeGarmentCloth } from "#ui/db/orders/change-plans.ts";
 import { ORDER_CREATION_FAILED_REASON } from "#ui/db/orders/create-order-plan.ts";
 import { readGarments } from "#ui/db/orders/order-view.ts";
+import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { patchStep } from "#ui/db/sagas/plan.ts";
@@ -16,6 +17,7 @@ import { runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
+import { readRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { MERGE_DRIFT_MS } from "./books.ts";
@@ -58,8 +60,18 @@ const registerCustomer: Act = async ({ db, oracle, till }) => {
   oracle.promise(till, "customers", id, "exists", isThere);
 };
 
-const editCustomer: Act = async ({ db, oracle, till, random }) => {
-  const customer = pickOld(random, await db.customers.find().exec());
+/** Prefers a customer whose last write head office has not answered yet. */
+async function pickCustomer({ db, random }: Scene) {
+  const { value: rows } = await db.transact("readonly", ["sync_state"], () => readRecords("sync_state"));
+  const unanswered = rows.filter((row) => unsentOf(row)?.sentEdit !== undefined);
+  const row = random.pick(unanswered.filter((one) => one["collectionName"] === "customers"));
+  const customer = row && (await db.customers.get(String(row["documentId"])));
+  return customer ?? pickOld(random, await db.customers.find().exec());
+}
+
+const editCustomer: Act = async (scene) => {
+  const { db, oracle, till } = scene;
+  const customer = await pickCustomer(scene);
   const field = OWN_FIELDS[till.index];
   if (!customer || !field) return;
   const text = `${++counter}`;

@@ -426,6 +426,31 @@ test("nothing of a saga is pushed until it has ended, also when storage fails ha
   expect(sent().slice(1)).toEqual([["1", "Undone"]]);
 });
 
+test("what a saga wrote step by step is pushed as soon as it has ended", async () => {
+  await replicate("customers", "leave_marks");
+  const mark = documentFor("leave_marks", { id: "m", ...SYNC_SCOPE, clientLeaveMarkId: "m" });
+  const stepOf = (collection: "customers" | "leave_marks", document: { readonly id: string }) =>
+    insertStep({
+      id: document.id,
+      description: "",
+      collection,
+      document: document as never,
+      idempotency: [{ field: "id", value: document.id }],
+      compensation: { kind: "none", because: "" },
+    });
+  const steps = [stepOf("customers", customer("1")), stepOf("leave_marks", mark)];
+  // The first step is looked at, and held back, before the second is written.
+  const write = db.write.bind(db);
+  vi.spyOn(db, "write").mockImplementation(async (names, writeSteps) => {
+    if ((names as readonly string[]).includes("leave_marks")) await new Promise((done) => setTimeout(done, 500));
+    return write(names, writeSteps);
+  });
+  void runSaga(db, { saga: "create_order", executionId: "run", steps }, "user");
+  await rest();
+  const sent = pushed.flat().map(({ newDocumentState }) => String(newDocumentState["id"]));
+  expect(sent.sort()).toEqual(["1", "m"]);
+});
+
 test("a pull that times out is retried with smaller pages", async () => {
   const limits: number[] = [];
   pull = (_, limit) => {

@@ -209,6 +209,14 @@ test("a database that the browser closes after a disk error can be used again, a
   await db.remove();
 });
 
+test("a write is on the disk before it is reported as done", async () => {
+  const begin = vi.spyOn(IDBDatabase.prototype, "transaction");
+  const db = await openTillDatabase(new IndexedDbPort("test"));
+  await db.orders.insert(order("1"));
+  expect(begin).toHaveBeenLastCalledWith(expect.anything(), "readwrite", { durability: "strict" });
+  await db.remove();
+});
+
 test("a write that began as the browser closed the database fails, and says why the database cannot be opened again", async () => {
   const open = vi.spyOn(indexedDB, "open");
   const db = await openTillDatabase(new IndexedDbPort("test"));
