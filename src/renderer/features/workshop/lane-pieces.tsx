@@ -14,6 +14,7 @@ import { TableCell, TableRow } from "#ui/components/Table.tsx";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
@@ -42,11 +43,16 @@ export const LinkedRow = ({ isGrouped, className, ...props }: LinkedRowProps) =>
   />
 );
 
-export const GarmentLink = ({ garment, order }: GarmentWithOrder) => (
-  <Link to={ticketHref(order.id)} className={ROW_LINK}>
-    <OrderNumber order={order} garment={garment} />
-  </Link>
-);
+/** The garment's number, which leads to its order if the person may see that. */
+export function GarmentLink({ garment, order }: GarmentWithOrder) {
+  const number = <OrderNumber order={order} garment={garment} />;
+  if (!useSession().can("order.view")) return number;
+  return (
+    <Link to={ticketHref(order.id)} className={ROW_LINK}>
+      {number}
+    </Link>
+  );
+}
 
 /** Under the title of a dialog about one garment. */
 export const GarmentAndCustomer = ({ garment, order }: GarmentWithOrder) => (

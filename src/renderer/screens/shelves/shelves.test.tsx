@@ -84,6 +84,15 @@ test("a garment that is with its artisan is shelved only by who may finish work"
   expect(buttonNamed(t.shelvesComplete)).toBeUndefined();
 });
 
+test.each([
+  ["who may see orders", undefined, 1],
+  ["who may not", "order.view", 0],
+] as const)("links from a row to its order, for a person %s", async (_who, lacking, links) => {
+  await show(TWO_BY_TWO, BINS, lacking);
+  await vi.waitUntil(() => buttonNamed(t.shelvesComplete));
+  expect(all("#shelf-lane-to-shelve tbody a")).toHaveLength(links);
+});
+
 test("work without a rate cannot be finished", async () => {
   const { database, spellsOf } = await show(TWO_BY_TWO);
   for (const { id } of await spellsOf("dress")) {
