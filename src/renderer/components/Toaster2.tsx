@@ -27,6 +27,7 @@ export function Toaster2(props: ToasterProps) {
       icons={ICONS}
       style={STYLE}
       closeButton
+      containerAriaLabel={t.messages}
       toastOptions={{ classNames: CLASSES, closeButtonAriaLabel: t.close }}
       {...props}
     />

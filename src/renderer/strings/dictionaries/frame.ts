@@ -14,6 +14,7 @@ const en = {
   /** Never 10/30: in Iran that is ten point three. */
   countOf: "{n} of {total}",
   close: "Close",
+  messages: "Messages",
   dismiss: "Dismiss",
   back: "Back",
   language: "Language",
@@ -59,6 +60,7 @@ const fa: Translated<typeof en> = {
   cancel: "انصراف",
   countOf: "{n} از {total}",
   close: "بستن",
+  messages: "پیام‌ها",
   dismiss: "بستن",
   back: "بازگشت",
   language: "زبان",
@@ -103,6 +105,7 @@ const ur: Translated<typeof en> = {
   cancel: "رہنے دیں",
   countOf: "{total} میں سے {n}",
   close: "بند کریں",
+  messages: "پیغامات",
   dismiss: "بند کریں",
   back: "واپس",
   language: "زبان",
