@@ -199,7 +199,7 @@ const ur: Translated<typeof en> = {
   profileReplaceBody: "یہ خانے محفوظ ناپ سے بدل جائیں گے:",
   profileReplaceConfirm: "بدلیں اور لگائیں",
   profileFrom: "محفوظ ناپ:",
-  profileTakenBack: "پچھلے گاہک کی ناپ اس آرڈر سے ہٹا دی گئی۔",
+  profileTakenBack: "پچھلے گاہک کے ناپ اس آرڈر سے ہٹا دیے گئے۔",
   profileDiscardTitle: "ناپ رد کریں؟",
   profileDiscardBody: "جو یہاں لکھا گیا وہ ابھی محفوظ نہیں ہوا۔",
   profileSaveGarment: "ناپ محفوظ کریں",
