@@ -1,8 +1,10 @@
+import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
 import { proposeRefundSplit } from "#shared/business/payments/refund-split.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { money } from "#shared/utils/money.ts";
+import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import { newId } from "#ui/db/ids.ts";
 import { addGarment, amendGarment, type GarmentContext, setGarmentCloth } from "#ui/db/orders/amend-garment.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
@@ -132,11 +134,12 @@ export const ACTS = {
     line.cloth = length > 0 ? { length, discount, price: prices.silk - saved } : undefined;
   },
 
-  async discount({ database, orderId, books, context }, _x, y) {
+  async discount({ database, till, orderId, books, context }, _x, y) {
     const discount = y * 10;
     await amendOrderHeader(database, orderId, { discount: discount || null }, await context());
     books.discount = discount;
-    if (openLines(books).length === 0) books.isDiscountedLate = true;
+    const records = await findOrderRecords(database, till.brandId, orderId);
+    if (hasFinal(records)) books.isDiscountedLate = true;
   },
 
   async raisePrices({ prices, setPrices }) {

@@ -24,7 +24,7 @@ export class OrderBooks {
   readonly lines = new Map<string, Line>();
   readonly receipts = new Map<string, Receipt>();
   discount = 0;
-  /** After the final invoice: nothing tells the FBR of a discount on money that was never paid. */
+  /** After the final invoice, which may then stay declared too high (see `db/fiscal/README.md`). */
   isDiscountedLate = false;
 
   /** Without tax on top. */

@@ -30,7 +30,7 @@ test.each(keysOf(SHOPS))(
     const [shop, salesTax] = SHOPS[name];
     const done = new Set<string>();
     await fc.assert(
-      fc.asyncProperty(fc.array(anyStep, { maxLength: 14 }), async (steps) => {
+      fc.asyncProperty(fc.array(anyStep, { maxLength: 30, size: "max" }), async (steps) => {
         const life = await beginLife(shop, salesTax);
         for (const [act, x, y] of steps) {
           await ACTS[act](life, x, y).then(
