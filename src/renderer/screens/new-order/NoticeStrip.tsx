@@ -13,6 +13,7 @@ import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { type JustTaken, takenOrderPath } from "#ui/screens/new-order/useTakeOrder.ts";
+import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const PRINTING_HALTED_ID = "printing-halted-notice";
@@ -57,6 +58,7 @@ function TakenBanner({
   readonly model: NewOrderModel;
 }) {
   const t = useStrings();
+  const { can } = useSession();
   return (
     <Notice
       tone="success"
@@ -68,9 +70,11 @@ function TakenBanner({
             label={t.orderPrintFull}
             onClick={() => taking.print(taken.orderId)}
           />
-          <ButtonLink variant="outline" size="xs" to={takenOrderPath(taken.orderId)}>
-            {t.orderOpenTicket}
-          </ButtonLink>
+          {can("order.view") && (
+            <ButtonLink variant="outline" size="xs" to={takenOrderPath(taken.orderId)}>
+              {t.orderOpenTicket}
+            </ButtonLink>
+          )}
           {order.draft.businessLine === "retail" && <PrintTagsLink />}
         </>
       }

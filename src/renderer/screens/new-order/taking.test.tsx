@@ -114,7 +114,7 @@ test.each([
 });
 
 test("an order that was taken as the till stopped is named after the restart, until it is printed", async () => {
-  const { database, draftId, scan, take, reopen } = await openScreen("retail");
+  const { database, draftId, scan, take, reopen } = await openScreen("retail", {}, (right) => right !== "order.view");
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
   scan(BARCODES.belt);
   await vi.waitFor(async () => expect((await readDraft(database, draftId)).garments).toHaveLength(1));
@@ -122,6 +122,8 @@ test("an order that was taken as the till stopped is named after the restart, un
   reopen();
   await untilShown(WORDS.orderNotPrinted);
   expect(document.querySelector("[data-slot=taken-number]")?.textContent).toBe("T1-0001");
+  // This person may not see orders.
+  expect(document.querySelector("a[href^='/orders/']")).toBeNull();
 
   const print = [...document.querySelectorAll("button")].find((one) => one.textContent === WORDS.orderPrintFull);
   act(() => print?.click());
