@@ -96,6 +96,7 @@ test.each([
   ],
   ["is behind a failing proxy", { status: 502, body: "<html>" }, { code: "NETWORK_UNAVAILABLE" }],
   ["is behind a login page", { body: "<html>" }, { code: "NETWORK_UNAVAILABLE" }],
+  ["is under maintenance", { body: { status: "maintenance" } }, { code: "NETWORK_UNAVAILABLE" }],
   [
     "forgets the secrets",
     { body: { ...REGISTRATION, pepper: "", deviceToken: undefined } },

@@ -20,7 +20,7 @@ import { appError, type AppError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { isPairingCodeShape, normalizePairingCode, PAIRING_CODE_PRODUCT_PREFIX } from "#shared/utils/codes.ts";
 import { createQueue } from "#shared/utils/queue.ts";
-import { parseJson } from "#shared/utils/unknown-values.ts";
+import { isRecord, parseJson } from "#shared/utils/unknown-values.ts";
 
 const PAIRING_TIMEOUT_MS = 20_000;
 
@@ -76,7 +76,9 @@ export function createPairing(options: PairingOptions) {
     });
     if (!answer.ok) throw refusalOf(answer);
     const registration = parseJson(answer.text);
-    if (registration === undefined) throw unreached("the answer is not JSON");
+    if (!isRecord(registration) || !ANSWER_FIELDS.some((field) => field in registration)) {
+      throw unreached("something other than head office answered");
+    }
     assertCompleteResponse(registration);
     const { deviceId, brandId, storeId, deviceCode } = registration;
     const countryCode = countryOfProduct(registration.countryCode, product);
