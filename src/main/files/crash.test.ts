@@ -22,6 +22,7 @@ test("a till killed at any step of a write keeps every acknowledged value and re
   const folder = await fs.mkdtemp(join(tmpdir(), "till-crash-"));
   onTestFinished(() => fs.rm(folder, { recursive: true, force: true }));
   await createTerminalRecord({ folder }).writeTerminalConfig(PAIRED);
+  let restored = 0;
   for (let step = 1; step <= MOST_STEPS; step += 3) {
     // oxlint-disable-next-line no-await-in-loop -- each till finds what the one before it left
     await runUntilCrash(folder, step);
@@ -37,17 +38,19 @@ test("a till killed at any step of a write keeps every acknowledged value and re
     // oxlint-disable-next-line no-await-in-loop
     const found = Number((await openSession(folder, record).readSession())?.user.username ?? 0);
     expect(mayBeSignedIn(found), `${found} after ${acknowledged.people.slice(-3).join(", ")}`).toBe(true);
+    if (found) restored++;
   }
+  expect(restored).toBeGreaterThan(10);
   expect(acknowledged.numbers).toEqual([...new Set(acknowledged.numbers)].sort((a, b) => a - b));
   expect(acknowledged.people.length).toBeGreaterThan(20);
 });
 
 function mayBeSignedIn(found: number): boolean {
+  // A sign-in or sign-out was interrupted between its two files, and the till asks who is there.
+  if (!found) return true;
   const last = acknowledged.people.findLast((person) => person !== 0) ?? 0;
   const hasSignedOut = acknowledged.people.at(-1) === 0;
-  if (found) return hasSignedOut ? found > last : found >= last;
-  // The sign-out may have been under way.
-  return hasSignedOut || signsOut(last);
+  return hasSignedOut ? found > last : found >= last;
 }
 
 /** Writes in a loop until the simulated crash. */

@@ -40,7 +40,11 @@ export function NumberStepper({
   const box = useNumberBox({
     value,
     onChange: (quantity = value) => onChange(quantity),
-    read: (text) => readNumber(text, { kind: "quantity", country, ...limits }),
+    read(text) {
+      const reading = readNumber(text, { kind: "quantity", country, ...limits });
+      // Where there may be none, an emptied box means none.
+      return reading.kind === "empty" && min === 0 ? { kind: "value", value: 0 } : reading;
+    },
     write: String,
     explain: (reason) => numberRefusalText(reason, { example: "2.5", ...limits }, t),
     isRequired: true,
