@@ -80,7 +80,7 @@ function withSizes(
     const decider = deciderOf(garment, isWholeSet && SIZED_KEYS.has(key) ? "wajab" : key);
     const question = isWholeSet && key !== "wajab" ? undefined : questionSetting(garment, key);
     if (!decider) own[key] = value;
-    else if (question) entries = withEntry(entries, { ...entryOf(entries, question), numberValue: round(value) });
+    else if (question) entries = withEntry(entries, { fieldId: question.id, numberValue: round(value) });
     else if (!isWholeSet || !SIZED_KEYS.has(key)) refusedBy.push(decider.id);
   }
   if ("sheetMode" in own || "sheetWidth" in own || "sheetHeight" in own) {

@@ -29,9 +29,9 @@ type Answers = Parameters<typeof answering>[0];
 const line = { sets: [classic, rose], tiles };
 
 /** Takes an order, and returns what freezes its next amendment. */
-function takeOrder() {
+function takeOrder(then: Partial<DesignSources> = {}) {
   let stored = answering(taken);
-  let design = resolveGarmentDesign({ ...stored, ...line })!;
+  let design = resolveGarmentDesign({ ...stored, ...line, ...then })!;
   const ordered = contentOf(design);
   /** `later` is how the sets, the tiles and the order form are by then. */
   const amend = (answers: Answers, later: Partial<DesignSources> = {}) => {
@@ -148,6 +148,14 @@ test("an ordered garment can be switched to a design that no answer names, and b
   expect(amend(unnamed, { sets, pickedSetId: "rose" })).toMatchObject({ setName: "Rose" });
   // The default design can be named too.
   expect(amend({ design: "Classic" }, { sets })).toMatchObject({ setName: "Classic" });
+});
+
+test("a garment can be switched to the design that its answer named before there was one of that name", () => {
+  const { ordered, amend } = takeOrder({ sets: [classic] });
+  expect(ordered.setName).toBe("Classic");
+  expect(amend({})).toEqual(ordered);
+  expect(amend({}, { pickedSetId: "rose" })).toMatchObject({ setName: "Rose" });
+  expect(amend({})).toMatchObject({ setName: "Rose" });
 });
 
 test("a garment left without any strip keeps its drawing, because nothing would be frozen", () => {

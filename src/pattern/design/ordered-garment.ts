@@ -32,7 +32,9 @@ export function chooseOrderedSet(
   const stored = storedAnswers(garment);
   const choice = chooseTappeSet({ ...sources, sets, options: [...stored.options, ...sources.options] });
   const before = chooseTappeSet({ sets, ...stored });
-  const isNamedAlready = before.source === "question" && before.set === choice.set;
+  // There may have been no design of that name when the garment was ordered. It can be picked now.
+  const isNamedAlready =
+    before.source === "question" && before.set === choice.set && choice.set?.id !== sources.pickedSetId;
   if (choice.source === "picked" || (choice.source === "question" && !isNamedAlready)) return choice;
   const own = sets.find(({ id }) => id === design.setId);
   // A till that was paired after the set was deleted never had it. The frozen design has all that is drawn.

@@ -109,6 +109,12 @@ test("what an edit changes of the garment is its answer, and what the answer can
   expect(saved()).toEqual(open().saved());
 });
 
+test("a size set on the canvas replaces what could not be read in its question", () => {
+  const { store, entries } = open({ ...child, chest: "5oo" });
+  store.setParam("jeegWidth", 500);
+  expect(entries.get("chest")).toEqual({ fieldId: "chest", numberValue: 500 });
+});
+
 test("pressing or fixing the sheet never gives the design this garment's size, and a fixed sheet grows for a larger one", () => {
   const adult = open({}).store.built.sheet;
   const { store, saved, draw } = open();

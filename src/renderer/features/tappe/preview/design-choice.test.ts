@@ -20,8 +20,23 @@ test.each([
   const [inputType, name, written, picked] = row;
   const [onEntry, onPick] = [vi.fn<(entry: unknown) => void>(), vi.fn<(setId?: string) => void>()];
   const choiceField = { id: "set", inputType, active: true };
-  pickDesign({ choiceField, options }, { fields: [], entries: [answer], onEntry, onPick }, { id: "picked", name });
+  pickDesign(
+    { choiceField, options, chosenSetId: "set" },
+    { fields: [], entries: [answer], onEntry, onPick },
+    { id: "picked", name },
+  );
   expect([onEntry.mock.calls, onPick.mock.calls]).toEqual([[[written]], [[picked]]]);
+});
+
+test("a design that the answer names already is picked if the ordered garment has another, and stays picked", () => {
+  const onPick = vi.fn<(setId?: string) => void>();
+  const entries = [{ fieldId: "set", selectedOptions: [{ optionId: "rose", quantity: 1 }] }];
+  const choiceField = { id: "set", inputType: "SELECT", active: true } as const;
+  for (const chosenSetId of ["classic", "new rose"]) {
+    const adjust = { fields: [], entries, onEntry: vi.fn<(entry: unknown) => void>(), onPick };
+    pickDesign({ choiceField, options, chosenSetId }, adjust, { id: "new rose", name: "Rose" });
+  }
+  expect(onPick.mock.calls).toEqual([["new rose"]]);
 });
 
 test("a proposed name gets the first free number", () => {

@@ -1,5 +1,6 @@
 import type { Question } from "#pattern/design/answers.ts";
 import { sameDesignName } from "#pattern/design/set-choice.ts";
+import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
@@ -8,17 +9,20 @@ const LAST_NUMBER_TRIED = 999;
 
 /** Switches a garment to a design: by its answer where a question can name the design, else by a pick. */
 export function pickDesign(
-  { choiceField, options }: Pick<TappeOrderDesign, "choiceField" | "options">,
+  { choiceField, options, chosenSetId }: Pick<TappeOrderDesign, "choiceField" | "options" | "chosenSetId">,
   adjust: TappeAdjust | undefined,
   set: Pick<TappeSet, "id" | "name">,
 ): void {
   if (!adjust) return;
   const answer = adjust.entries.find(({ fieldId }) => fieldId === choiceField?.id);
   const naming = choiceField && entryNaming(choiceField, options, set.name, answer);
+  // An ordered garment may have another design than its answer names, because there was none of that name yet.
+  const isNamedAlready = naming && answer && sameEntry(naming, answer);
+  if (isNamedAlready && chosenSetId === set.id) return;
   // An answer that names another design would win.
   const entry = naming ?? (answer && emptied(answer));
   if (entry) adjust.onEntry(entry);
-  adjust.onPick(naming ? undefined : set.id);
+  adjust.onPick(naming && !isNamedAlready ? undefined : set.id);
 }
 
 /** Returns `base`, or `base` with the first number that makes it free. */
