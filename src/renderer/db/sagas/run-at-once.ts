@@ -1,7 +1,7 @@
 import { log } from "#bridge/page/client.ts";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import { afterStepSucceeded } from "#shared/collections/saga-execution/saga-run.ts";
-import { appError, isAppError, toAppError } from "#shared/errors.ts";
+import { appError, isAppError, isDiskFull, toAppError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { applyWrite } from "#ui/db/sagas/apply.ts";
@@ -43,9 +43,9 @@ export const runSagaWhole = (database: TillDatabase, plan: SagaPlan, startedById
  * All steps, the record of the run and the sequel are one transaction, so after a crash the till has all of it or none,
  * and head office never sees a part.
  *
- * If a check refuses a step, nothing is written: the run that is returned as "compensated" is not stored either. If the
- * storage fails, the plan is run step by step. That recovers from a transient fault; otherwise the run records which step
- * failed and undoes the others, like any saga.
+ * If a check refuses a step, nothing is written: the run that is returned as "compensated" is not stored either. A full
+ * disk is thrown, so that the screen names it. If the storage fails otherwise, the plan is run step by step. That recovers
+ * from a transient fault; otherwise the run records which step failed and undoes the others, like any saga.
  */
 export async function runSagaWithSequel<C extends AnyCollectionName>(
   database: TillDatabase,
@@ -62,7 +62,7 @@ export async function runSagaWithSequel<C extends AnyCollectionName>(
   } catch (error) {
     const { code, message } = toAppError(error);
     log.warn("saga", "could not be written at once", { saga, execution, code });
-    if (code === "STATE_CONFLICT") throw error;
+    if (code === "STATE_CONFLICT" || isDiskFull({ message })) throw error;
     const isRefusal = isAppError(error) && code !== "STORAGE_UNAVAILABLE";
     if (isRefusal) return { ...begun, state: "compensated", failureCode: code, failureReason: message };
   }

@@ -8,6 +8,7 @@ import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { saleStep, stockMovementAudit } from "#ui/db/sagas/stock-steps.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
+import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 
 const NOW = "2026-03-01T10:00:00.000Z";
@@ -112,6 +113,13 @@ test("a plan that is written at once and refused by a check leaves nothing, and 
   expect(written).toEqual([]);
   await db.orders.insert(documentFor("orders", { id: "later", clientOrderId: "later" }));
   expect(await runSagaWhole(db, plan, "user")).toMatchObject({ state: "completed" });
+});
+
+test("a plan that finds the disk full says so, and is not tried in smaller pieces that may still fit", async () => {
+  const db = await openTill();
+  refuseWrites(db, (_, { id }) => id === "2", "QuotaExceededError: The disk is full.");
+  await expect(runSagaWhole(db, planOf(order("1"), order("2")), "user")).rejects.toThrow("QuotaExceededError");
+  expect([await db.orders.get("1"), await db.saga_executions.get("run")]).toEqual([undefined, undefined]);
 });
 
 test("an undo that fails is tried four times, then the run needs attention", async () => {
