@@ -51,7 +51,7 @@ const en = {
   orderPickGarment: "Add a garment, and its form opens here.",
   orderBlockedAnnounce: "Something on this order must be fixed first. It is marked in red.",
   orderRolledBack:
-    "The order could not be saved and was undone. The customer’s history shows it as cancelled. Everything is still here: take it again.",
+    "The order could not be saved. Everything is still here: take it again. The customer’s history may show this attempt as a cancelled order.",
   orderNeedsAttention:
     "The order was saved only in part and could not be undone. No payment was recorded. Tell a manager before taking it again.",
   orderDraftGone: "That order is no longer on this till, so a new one was started.",
@@ -112,7 +112,7 @@ const fa: Translated<typeof en> = {
   orderPickGarment: "لباسی اضافه کنید تا فرم آن اینجا باز شود.",
   orderBlockedAnnounce: "اول باید موردی در این سفارش درست شود. با قرمز مشخص شده است.",
   orderRolledBack:
-    "سفارش ذخیره نشد و لغو شد. در سابقهٔ مشتری هم لغوشده دیده می‌شود. هر چه وارد کرده‌اید سر جایش است: دوباره ثبت کنید.",
+    "سفارش ذخیره نشد. هر چه وارد کرده‌اید سر جایش است: دوباره ثبت کنید. شاید این تلاش در سابقهٔ مشتری به شکل سفارش لغوشده دیده شود.",
   orderNeedsAttention:
     "سفارش نیمه‌کاره ذخیره شد و لغو هم نشد. پرداختی ثبت نشده است. پیش از ثبت دوباره به مدیر خبر دهید.",
   orderDraftGone: "آن سفارش دیگر در این صندوق نیست؛ سفارش تازه‌ای شروع شد.",
@@ -173,7 +173,7 @@ const ur: Translated<typeof en> = {
   orderPickGarment: "لباس شامل کریں، اس کا فارم یہاں کھلے گا۔",
   orderBlockedAnnounce: "پہلے اس آرڈر میں کچھ درست کرنا ہو گا۔ اس پر سرخ نشان ہے۔",
   orderRolledBack:
-    "آرڈر محفوظ نہیں ہو سکا اور منسوخ ہو گیا۔ گاہک کے ریکارڈ میں بھی یہ منسوخ نظر آئے گا۔ سب کچھ یہیں موجود ہے: دوبارہ درج کریں۔",
+    "آرڈر محفوظ نہیں ہو سکا۔ سب کچھ یہیں موجود ہے: دوبارہ درج کریں۔ گاہک کے ریکارڈ میں یہ کوشش شاید منسوخ آرڈر کے طور پر نظر آئے۔",
   orderNeedsAttention:
     "آرڈر ادھورا محفوظ ہوا اور منسوخ بھی نہیں ہو سکا۔ کوئی ادائیگی درج نہیں ہوئی۔ دوبارہ درج کرنے سے پہلے مینیجر کو بتائیں۔",
   orderDraftGone: "وہ آرڈر اب اس ٹرمینل پر نہیں، اس لیے نیا آرڈر شروع کیا گیا۔",
