@@ -1,4 +1,5 @@
 import { log } from "#bridge/page/client.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { isObject } from "#shared/utils/unknown-values.ts";
 import type { State } from "#ui/db/merge/state.ts";
@@ -8,7 +9,7 @@ import type { Model } from "#ui/db/store/model.ts";
 /** What this build makes of a document from head office. Without a `state` it cannot read it at all. */
 export interface Reading {
   readonly state?: State;
-  /** "fields": it left out only fields that it does not know, so nothing that it works with is wrong. */
+  /** "fields": nothing that it counts with is missing, only fields that it does not know or `CONTACT_FIELDS`. */
   readonly gap?: "document" | "fields";
 }
 
@@ -32,6 +33,9 @@ export function readDocument(model: Model, collection: CollectionName, state: St
  */
 const mayTakePart = (collection: CollectionName): boolean => !isPushed(collection) || collection === "user_credentials";
 
+/** A person's fields that no pay depends on: somebody's new language must not stop every payout. */
+const CONTACT_FIELDS: readonly string[] = ["languageCode", "phone"] satisfies readonly (keyof User)[];
+
 /** More problems than this are not the difference between two builds. */
 const MOST_PROBLEMS = 50;
 
@@ -46,10 +50,11 @@ function readablePart(model: Model, collection: CollectionName, state: State, ea
   for (let count = 0; count < MOST_PROBLEMS; count++) {
     const problem = model.validate(collection, part)?.primary.params;
     if (!problem) return { state: part, gap };
-    if (problem["constraint"] !== "additionalProperties") gap = "document";
     const isMissing = problem["constraint"] === "required";
     const path = String(problem["field"]).split(".");
     const [field = ""] = path;
+    const isContact = collection === "users" && CONTACT_FIELDS.includes(field);
+    if (problem["constraint"] !== "additionalProperties" && !isContact) gap = "document";
     const kept = earlier?.[field];
     if (path.length > 1) part = without(part, isMissing ? path.slice(0, -1) : path) as State;
     else if (kept !== undefined && kept !== part[field]) part = { ...part, [field]: kept };

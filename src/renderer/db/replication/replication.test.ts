@@ -756,6 +756,8 @@ describe("a document from head office", () => {
 
     await arrive("users", user({ active: false, version: 2, shoeSize: 43 }));
     expect(await db.users.get("u")).toEqual(user({ active: false, version: 2 }));
+    await arrive("users", user({ active: false, version: 2, languageCode: "eo" }));
+    expect(await db.users.get("u")).toEqual(user({ active: false, version: 2 }));
     expect(await wasPulledInFull(db, SYNC_SCOPE, "users")).toBe(true);
 
     await arrive("users", user({ active: false, version: 3, role: "robot", name: "Z" }));
