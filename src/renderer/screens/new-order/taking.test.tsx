@@ -13,10 +13,11 @@ import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { findUnprintedOrder } from "#ui/screens/new-order/unprinted-order.ts";
 import { WORDS } from "#ui/screens/testing.tsx";
+import type { SessionValue } from "#ui/session/session-value.ts";
 
 /** A belt and a cap for 400, with the payment dialog open. */
-async function openPayment() {
-  const screen = await openScreen("retail");
+async function openPayment(can?: SessionValue["can"]) {
+  const screen = await openScreen("retail", {}, can);
   const { database, draftId, scan, press, click } = screen;
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
   scan(BARCODES.belt);
@@ -111,6 +112,15 @@ test.each([
   await confirm();
   await vi.waitFor(async () => expect(address()).toBe(`/orders/${(await orders())[0]?.id}${flags}`));
   expect(await paid()).toEqual(sums);
+});
+
+test("who may not see orders is told on the spot that a payment was not recorded", async () => {
+  const { database, confirm, address, orders } = await openPayment((right) => right !== "order.view");
+  const before = address();
+  refuseWrites(database, (collection) => collection === "payments");
+  await confirm();
+  await untilShown(WORDS.paymentNotRecorded);
+  expect([dialog(), (await orders()).length, address()?.split("?")[0]]).toEqual([null, 1, before?.split("?")[0]]);
 });
 
 test("an order that was taken as the till stopped is named after the restart, until it is printed", async () => {

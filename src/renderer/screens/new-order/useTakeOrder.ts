@@ -18,6 +18,7 @@ import type { Editor } from "#ui/screens/new-order/useEditor.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
+import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -58,6 +59,7 @@ export function useTakeOrder({
   const { database } = useBoot();
   const navigate = useNavigate();
   const acting = useActing();
+  const { can } = useSession();
   const [isPaymentOpen, setPaymentOpen] = useState(false);
   const [error, setError] = useState<string>();
   const [takenOrder, setTakenOrder] = useState<JustTaken>();
@@ -147,11 +149,13 @@ export function useTakeOrder({
     const already = outcome.kind === "already_taken";
     const recorded = already ? (tenders.length > 0 ? "none" : "all") : outcome.recorded;
     if (!already) print(outcome.orderId);
-    if (recorded !== "all") {
+    if (recorded !== "all" && can("order.view")) {
       void navigate(takenOrderPath(outcome.orderId, recorded), { replace: true });
       return "left";
     }
     await moveToNextOrder({ ...outcome, printed: !already && !printer.halted, already });
+    // Whoever may not open the order must still learn it.
+    if (recorded !== "all") setError(recorded === "none" ? t.paymentNotRecorded : t.paymentPartlyRecorded);
     return undefined;
   }
 
