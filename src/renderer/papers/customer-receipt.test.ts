@@ -234,6 +234,12 @@ describe("the FBR block", () => {
     expect(blockOf(...advances, final)).toMatchObject({ kind: "final", usin: "U3", refs: ["FBR-1", "U2"] });
   });
 
+  test("of a garment that was added and paid after the final names its own invoice", () => {
+    const final = record({ id: "U3", kind: "final", advanceUsins: ["U1"], issuedAt: minute(3) });
+    const added = record({ id: "U4", paymentId: "b", issuedAt: minute(7) });
+    expect(blockOf(record({}), final, added)).toMatchObject({ kind: "invoice", usin: "U4" });
+  });
+
   test("of a payment that was given back names the credit, and no longer what was paid", () => {
     const credit = record({
       id: "U2",
@@ -244,6 +250,13 @@ describe("the FBR block", () => {
     });
     const { creditedBy, fee } = blockOf(record({}), credit) ?? {};
     expect([creditedBy, fee]).toEqual([["FBR-2"], undefined]);
+    // Where the money had gone to another authority's garment, nothing is credited.
+    const refunded = [...payments, refund("c", 100, "a")];
+    const sale = { garments: [garment(1, 1000)], fiscalRecords: [record({})] };
+    expect([payments, refunded].map((paid) => printed({ ...sale, payments: paid }).fiscal?.fee?.payToday)).toEqual([
+      "301",
+      undefined,
+    ]);
   });
 
   test("is replaced by a note where all tax is provincial, unless the order was paid before the integration", () => {

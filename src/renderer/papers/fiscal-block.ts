@@ -7,6 +7,7 @@ import {
 } from "#shared/business/fiscal/fiscal-standing.ts";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import { paymentContributionOf, refundableReceipts } from "#shared/business/payments/payment-figures.ts";
 import { onFbrInvoice } from "#shared/business/tax/line-rule.ts";
 import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
@@ -56,7 +57,9 @@ export function creditFiscalFor(
 }
 
 function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly Payment[]): ReceiptFiscal | undefined {
-  const record = records.find(({ kind }) => kind === "final") ?? newestOf(records.filter(isDeclaration));
+  // A final stands for its advances, but not for what was added to the order and paid after it.
+  const completed = new Set(records.flatMap(({ advanceUsins = [] }) => advanceUsins));
+  const record = newestOf(records.filter((one) => isDeclaration(one) && !completed.has(one.id)));
   if (!record) return undefined;
   const isFinal = record.kind === "final";
   const tier = isFinal ? INTEGRATED_TIER : payments.find(({ id }) => id === record.paymentId)?.fbrStanding?.tier;
@@ -67,13 +70,17 @@ function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly 
     ({ kind, refUsin, issuedAt }) =>
       kind === "credit" && (refUsin === record.id || (isFinal && isAtOrAfter(issuedAt, record.issuedAt))),
   );
+  const wholeReceipts = refundableReceipts(payments.map(paymentContributionOf)).filter(
+    ({ refunded }) => refunded === 0,
+  );
+  const isUntouched = covered?.every(({ id }) => wholeReceipts.some((receipt) => receipt.id === id));
   const refs = isFinal ? (record.advanceUsins ?? []).map((usin) => referenceTo(usin, records)) : [];
   return {
     kind: isFinal ? "final" : "invoice",
     ...identityOf(record),
     ...(covered && record.paymentMode === "mixed" && { methods: [...new Set(covered.map(({ method }) => method))] }),
-    // After a refund or void, what was paid with this invoice is no longer true.
-    fee: covered && credits.length === 0 ? feeFor(record, covered) : undefined,
+    // After a refund or void, what was paid with this invoice is no longer true, even if nothing had to be credited.
+    fee: covered && isUntouched && credits.length === 0 ? feeFor(record, covered) : undefined,
     ...(refs.length > 0 && { refs }),
     ...(credits.length > 0 && { creditedBy: credits.map(({ id }) => referenceTo(id, records)) }),
     ...(fbrNumberOf(record) && lateFbrNumberAt(record) && { reprintedWithNumber: true }),
