@@ -1,5 +1,6 @@
-import { isActiveDefault, liveGroupBindings } from "#shared/business/tappe/sets.ts";
+import { type GroupBinding, isActiveDefault, liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { appError } from "#shared/errors.ts";
 import { createTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
@@ -65,8 +66,8 @@ export const createSet = (database: TillDatabase, userId: string, input: NewSet)
       };
       yield* assertNameFree(sets, set);
       assertShape(set);
-      if (set.isDefault) yield* releaseOtherDefaults(sets, set, scope);
-      return yield* sets.insert({ ...set, groupBindings: liveGroupBindings(set) });
+      const groupBindings = set.isDefault ? yield* takeOverDefault(sets, set, scope) : set.groupBindings;
+      return yield* sets.insert({ ...set, groupBindings: liveGroupBindings({ ...set, groupBindings }) });
     }),
   );
 
@@ -98,8 +99,10 @@ export const setDefault = (database: TillDatabase, userId: string, setId: string
       const params = { collection: "tappe_sets", invariant: "tappe_set_retired_cannot_default" };
       throw appError("INVARIANT_VIOLATED", "A retired set cannot be the default.", params);
     }
-    yield* releaseOtherDefaults(sets, stored, scope);
-    return stored.isDefault ? stored : yield* patchWithAudit(sets, setId, { isDefault: true }, scope.actor);
+    const groupBindings = yield* takeOverDefault(sets, stored, scope);
+    return stored.isDefault
+      ? stored
+      : yield* patchWithAudit(sets, setId, { isDefault: true, groupBindings }, scope.actor);
   });
 
 /** Retiring the default leaves the line without one. */
@@ -158,9 +161,18 @@ function assertShape(candidate: TappeSet): void {
   });
 }
 
-function* releaseOtherDefaults(sets: Sets, set: TappeSet, { actor }: TappeWriteContext): Steps<void> {
-  for (const other of yield* sets.find(lineSetsQuery(set))) {
-    if (isActiveDefault(other) && other.id !== set.id)
-      yield* patchWithAudit(sets, other.id, { isDefault: false }, actor);
-  }
+/**
+ * Releases the line's other defaults, and returns the bindings of the new one. Only the default's question chooses among
+ * designs: without it, every answer would draw the new default.
+ */
+function* takeOverDefault(sets: Sets, set: TappeSet, { actor }: TappeWriteContext): Steps<GroupBinding[]> {
+  const others = (yield* sets.find(lineSetsQuery(set))).filter(({ id }) => id !== set.id);
+  const released = others.filter(isActiveDefault);
+  for (const { id } of released) yield* patchWithAudit(sets, id, { isDefault: false }, actor);
+  // The former default may have been retired first.
+  const former = released.length > 0 ? released : others;
+  const choosing = [set, ...former].flatMap(({ groupBindings }) => groupBindings.filter(isSetChoice));
+  return [...set.groupBindings.filter((binding) => !isSetChoice(binding)), ...choosing.slice(0, 1)];
 }
+
+const isSetChoice = ({ groupId }: GroupBinding) => groupId === TAPPE_SET_CHOICE_GROUP;

@@ -76,6 +76,25 @@ describe("sets", () => {
     expect(await defaults()).toEqual([]);
   });
 
+  test("a new default takes over the question that names designs, unless it has one or the line did without", async () => {
+    const makeDefault = async (name: string, groupBindings: NewSet["groupBindings"] = []) => {
+      const { id } = await valueOf(create(name, { groupBindings }));
+      const set = await valueOf(setDefault(database, USER, id));
+      return { id, question: set.groupBindings.find(({ groupId }) => groupId === "@set")?.fieldId };
+    };
+    await valueOf(create("Classic", { makeDefault: true, groupBindings: [asked("@set", "design")] }));
+    const rose = await makeDefault("Rose");
+    expect(rose.question).toBe("design");
+    await valueOf(retireSet(database, USER, rose.id));
+    expect(await makeDefault("Lotus")).toMatchObject({ question: "design" });
+    expect(await makeDefault("Tulip", [asked("@set", "other")])).toMatchObject({ question: "other" });
+    const created = await valueOf(create("Iris", { makeDefault: true }));
+    expect(created.groupBindings).toEqual([asked("@set", "other")]);
+
+    await valueOf(saveSet(database, USER, created.id, { groupBindings: [] }));
+    expect(await makeDefault("Lily")).toMatchObject({ question: undefined });
+  });
+
   test("when two tills each set a default, either can be made the only one", async () => {
     for (const name of ["A", "B"]) await database.tappe_sets.insert(aSet({ id: name, name, isDefault: true }));
     const offers = async () => (await lineSets()).map((set, _, sets) => offersSetDefault(set, sets));
