@@ -4,7 +4,7 @@ import { compareInstants } from "#shared/utils/instants.ts";
 import { imsDownSince$ } from "#ui/db/fiscal/health.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
-import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
+import { surelyCurrent } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** How long after its issue a receipt waits for the FBR's number. */
@@ -27,7 +27,7 @@ export async function awaitFiscalAnswer(
     if (!newest) return;
     // Setting the clock back must not lengthen the wait.
     const waitMs = FISCAL_ANSWER_WAIT_MS - Math.max(0, Date.now() - Date.parse(newest.issuedAt));
-    if (waitMs <= 0 || !(await wasPulledInFull(database, newest, "fiscal_invoices"))) return;
+    if (waitMs <= 0 || (await surelyCurrent(database, newest, "fiscal_invoices", [newest])).length === 0) return;
     const settled$ = combineLatest([database.fiscal_invoices.get$(newest.id), imsDownSince$]).pipe(
       filter(([record, downSince]) => !record || isAnswered(record) || downSince !== undefined),
       timeout({ first: waitMs, with: () => of(undefined) }),

@@ -5,6 +5,8 @@ import { appError } from "#shared/errors.ts";
 import { awaitFiscalAnswer, FISCAL_ANSWER_WAIT_MS } from "#ui/db/fiscal/await-answer.ts";
 import { imsDownSince } from "#ui/db/fiscal/health.ts";
 import { startFiscalQueue, SWEEP_MS } from "#ui/db/fiscal/queue.ts";
+import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 
@@ -45,6 +47,21 @@ test("nothing is sent before the first pull has ended, nor another till's record
   if (recent) await till.database.fiscal_invoices.insert({ ...recent, id: "z", deviceId: "T2", attempts: [] });
   await till.pass();
   expect(await till.statuses()).toEqual(["pending", "accepted", "pending"]);
+});
+
+test("a record whose newest state this build cannot read waits, and the others are sent", async () => {
+  const till = await openQueue();
+  till.program.isUp = false;
+  await till.sell();
+  await till.sell();
+  const [first] = await till.records();
+  await till.database.change([REPLICATION_TABLE], function* () {
+    const state = yield* readPullState({ brandId: "brand", storeId: "store" }, "fiscal_invoices");
+    yield* writePullState({ ...state, refusedUnder: 1, leftOut: [first?.id ?? ""] });
+  });
+  till.program.isUp = true;
+  await till.pass(SWEEP_MS);
+  expect(await till.statuses()).toEqual(["pending", "accepted"]);
 });
 
 test("while the program is down nothing is claimed, and the next sweep sends it all", async () => {

@@ -9,7 +9,7 @@ import { reportImsHealth } from "#ui/db/fiscal/health.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { notePosted, wasPosted } from "#ui/db/fiscal/posted.ts";
 import { type FiscalScope, recentRecords } from "#ui/db/fiscal/recent.ts";
-import { pulledInFull$, wasPulledInFull } from "#ui/db/replication/pull-state.ts";
+import { pulledInFull$, surelyCurrent } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export const SWEEP_MS = 120_000;
@@ -31,9 +31,9 @@ export function startFiscalQueue(database: TillDatabase, scope: FiscalScope): ()
     nextFiscalAction(record) === "send";
 
   async function sendDue(records: readonly FiscalInvoice[]): Promise<void> {
-    const due = records.filter(isOwnAndDue);
-    // After a restore, head office may know of attempts that are not here yet.
-    if (due.length === 0 || !(await wasPulledInFull(database, scope, "fiscal_invoices")) || isStopped) return;
+    // Head office may know of attempts that are not here: after a restore, or in a state that this build cannot read.
+    const due = await surelyCurrent(database, scope, "fiscal_invoices", records.filter(isOwnAndDue));
+    if (due.length === 0 || isStopped) return;
     if (!(await probe())) return;
     for (const { id } of due) {
       if (isStopped) return;

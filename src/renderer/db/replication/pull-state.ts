@@ -67,6 +67,22 @@ export async function wasPulledInFull(
   return states.every((state) => state?.completedAt !== undefined && state.refusedUnder === undefined);
 }
 
+/**
+ * Returns those of a collection's documents for which this till surely has every state from head office: none before the
+ * collection was pulled to its end, and none that this build could not read.
+ */
+export async function surelyCurrent<T extends { readonly id: string }>(
+  store: DocumentStore,
+  syncScope: SyncScope,
+  collection: CollectionName,
+  documents: readonly T[],
+): Promise<readonly T[]> {
+  const [state] = await readPullStates(store, syncScope, [collection]);
+  const isUntracked = state?.refusedUnder !== undefined && !state.leftOut;
+  if (state?.completedAt === undefined || isUntracked) return [];
+  return documents.filter(({ id }) => !state.leftOut?.includes(id));
+}
+
 async function readPullStates(store: DocumentStore, syncScope: SyncScope, collections: readonly CollectionName[]) {
   const ids = collections.map((collection) => replicationIdentifier(syncScope, collection));
   const { value } = await store.transact("readonly", [REPLICATION_TABLE], () => getRecords(REPLICATION_TABLE, ids));
