@@ -12,8 +12,6 @@ const designTexts = {
     "What this design draws is saved with the order, but no answer names it. For that, link a question that can hold its name under “Till links” of the default design.",
   designNeedsOption:
     "This design cannot be ordered yet. The order form asks for a design and does not offer this one, so any answer switches to another. Add its name to that question in the dashboard.",
-  designNotFound: "Design “{name}” was not found, so the default design is used.",
-  designNotFoundKept: "Design “{name}” was not found, so the design chosen before is used.",
   modeLabel: "What to do with the design",
   modeView: "View",
   modeCustomise: "Customise",
@@ -39,6 +37,8 @@ const designTexts = {
 /** The preview beside a garment's form: its pictures, and its embroidery sheet. */
 const en = {
   ...designTexts,
+  designNotFound: "Design “{name}” was not found, so the default design is used.",
+  designNotFoundKept: "Design “{name}” was not found, so the design chosen before is used.",
   orderUnnamedField: "Unnamed question",
   previewTitle: "Garment preview",
   previewShowAction: "Show garment",
@@ -162,6 +162,8 @@ const fa: Translated<typeof en> = {
 
 const ur: Translated<typeof en> = {
   ...designTexts,
+  designNotFound: "ڈیزائن ”{name}“ نہیں ملا، اس لیے ڈیفالٹ ڈیزائن استعمال ہو گا۔",
+  designNotFoundKept: "ڈیزائن ”{name}“ نہیں ملا، اس لیے پہلے سے چنا ہوا ڈیزائن استعمال ہو گا۔",
   orderUnnamedField: "بے نام سوال",
   previewTitle: "لباس کا پیش منظر",
   previewShowAction: "لباس دکھائیں",
