@@ -77,6 +77,21 @@ test("saving with a missing length of cloth puts the focus on the length", async
   expect(document.activeElement).toBe(lengthBox);
 });
 
+test.each(["length", "quantity"])("a half-typed %s keeps the garment open until it is discarded", async (typed) => {
+  const { card, lengthBox } = await openShirt();
+  const pieces = document.querySelector<HTMLInputElement>(`input[aria-label="${t.orderGarmentQuantity}"]`)!;
+  const [box, stored] = typed === "length" ? [lengthBox, "2"] : [pieces, "1"];
+  typeInto(box, "2 or 3");
+  act(() => card.closest("ol")?.querySelectorAll<HTMLElement>("li > button")[1]?.click());
+  await untilShown(t.orderUnsavedGarment);
+  await pressButton(t.orderAddGarment);
+  expect([box.isConnected, box.value]).toEqual([true, "2 or 3"]);
+  await pressButton(t.orderDiscardChanges);
+  const selector =
+    typed === "length" ? "#garment-field-__cloth__ input[inputmode=decimal]" : "input[inputmode=numeric]";
+  await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>(selector)?.value).toBe(stored));
+});
+
 test("edits of a garment that another till has given out meanwhile can be discarded", async () => {
   const { database, lineId, card, lengthBox } = await openShirt();
   typeInto(lengthBox, "3");

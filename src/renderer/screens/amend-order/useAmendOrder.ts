@@ -90,7 +90,9 @@ export function useAmendOrder(sources: AmendSources) {
   // No row is selected once another till has cancelled the open garment.
   const selected = rows.find(({ garment }) => garment.orderDetailId === open?.record.orderDetailId);
   const cloth = useAmendCloth(selected && open, { brand, storeId, businessLine });
-  const dirty = open !== undefined && selected !== undefined && (isRecordChanged(open) || cloth.isChanged);
+  const isHalfTyped = cloth.pending !== undefined || moneyRefusals.anyRefused;
+  const dirty =
+    open !== undefined && selected !== undefined && (isRecordChanged(open) || cloth.isChanged || isHalfTyped);
   const closedSale = !isProductionLine(businessLine);
   const lockedIds = new Set(garments.filter(({ status }) => !canEditOrderDetail(status)).map(({ id }) => id));
 
@@ -130,7 +132,6 @@ export function useAmendOrder(sources: AmendSources) {
   function select(id: string) {
     if (id === selected?.garment.orderDetailId) setPane("garment");
     else if (dirty) refuseUnsaved();
-    else if (cloth.pending) askForCloth(cloth.pending);
     else load(id);
   }
 
