@@ -70,6 +70,22 @@ it("shows the amount that the form sets while it has the focus, until somebody t
   expect(box.value).toBe("7.5");
 });
 
+it("shows the unreadable text that its form keeps, also when that changes elsewhere", () => {
+  const field = (unread?: string) => (
+    <MoneyInput label="cash" currencyCode="USD" value={undefined} unread={unread} onChange={() => {}} />
+  );
+  const { container, rerender } = renderComponent(field("10%"));
+  const box = boxOf(container, "cash");
+  const texts = [undefined, "5 or 6"].map((unread) => {
+    rerender(field(unread));
+    return [box.value, box.ariaInvalid ?? box.getAttribute("aria-invalid")];
+  });
+  expect(texts).toEqual([
+    ["", "false"],
+    ["5 or 6", "true"],
+  ]);
+});
+
 it("stops blocking its form when it unmounts", () => {
   const { container, rerender } = renderComponent(<Form fields={["cash", "card"]} />);
   typeInto(boxOf(container, "cash"), "x");

@@ -48,7 +48,7 @@ export function useNumberBox(options: NumberBox) {
   const selection = useSelectedText();
   const [draft, setDraft] = useState<string | null>(unread ?? null);
   const [shownRefusal, setShownRefusal] = useState(() => refusalIn(read(unread ?? "")));
-  const box = useRef({ isTyping: false, emitted: value, beforeTyping: value, refusal: shownRefusal });
+  const box = useRef({ isTyping: false, emitted: value, unread, beforeTyping: value, refusal: shownRefusal });
   const text = draft ?? (value === undefined ? "" : write(value));
 
   function report(reason: NumberRefusal | null) {
@@ -81,7 +81,8 @@ export function useNumberBox(options: NumberBox) {
     const reason = refusalIn(reading);
     const amount = reading.kind === "value" ? reading.value : isRequired ? box.current.beforeTyping : undefined;
     box.current.emitted = amount;
-    onChange(amount, reason === null ? undefined : next);
+    box.current.unread = reason === null ? undefined : next;
+    onChange(amount, box.current.unread);
     report(reason);
     setShownRefusal((shown) => shown && reason);
   }
@@ -99,6 +100,17 @@ export function useNumberBox(options: NumberBox) {
     forgetDraft();
   });
   useEffect(() => takeFromOutside(value), [value]);
+
+  /** Another box may edit the same text, or an undo bring it back. */
+  const takeUnreadFromOutside = useEffectEvent((kept: string | undefined) => {
+    if (box.current.isTyping || kept === box.current.unread) return;
+    const reason = refusalIn(read(kept ?? ""));
+    box.current.unread = kept;
+    setDraft(kept ?? null);
+    setShownRefusal(reason);
+    report(reason);
+  });
+  useEffect(() => takeUnreadFromOutside(unread), [unread]);
 
   // On unmount the error is withdrawn, or it would block the form for good.
   const withdraw = useEffectEvent(() => report(null));
