@@ -142,7 +142,8 @@ function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEdito
       onClose={() => setApprovingId(undefined)}
     />
   );
-  return { row: order.offersCloth || garment.cloth ? row : undefined, dialog };
+  const isShown = order.offersCloth || garment.cloth !== undefined || garment.typedCloth !== undefined;
+  return { row: isShown ? row : undefined, dialog };
 }
 
 function useProfiles({ model, selected, chain, businessLine }: GarmentEditorProps) {

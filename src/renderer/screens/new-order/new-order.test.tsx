@@ -311,6 +311,22 @@ test("cloth that is not picked yet stops the order until somebody decides, also 
   await untilShown(WORDS.paymentTakeAndPay);
 });
 
+test("half-typed cloth can be taken off the order also after cloth was switched off for orders", async () => {
+  const { database, draftId, press, container, click, stored } = await openScreen("mens");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await addDraftGarment(database, draftId, "normal", SHIRT);
+  await click(WORDS.clothModeStock);
+  await vi.waitUntil(() => container.querySelector(`[placeholder="${WORDS.clothFindLabel}"]`));
+  await act(() => database.brands.modify("brand", (brand) => ({ ...brand, inventorySettings: undefined })));
+  press("F10");
+  await untilShown(WORDS.clothPendingFabric);
+  const choices = [...container.querySelectorAll<HTMLElement>("[data-segmented] button")];
+  act(() => choices.find(({ textContent }) => textContent === WORDS.clothModeNone)?.click());
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+  expect((await stored()).garments[0]?.typedCloth).toBeUndefined();
+});
+
 test("a length that cannot be read is kept with its garment, and no length is sold for it", async () => {
   const { database, draftId, press, container, click } = await openScreen("mens");
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
