@@ -114,7 +114,7 @@ export const undoProfileApply = (database: TillDatabase, draftId: string, lineId
 export const clearProfileNotices = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
   updateGarment(database, draftId, lineId, (garment) => ({ ...garment, profileNotices: undefined }));
 
-/** Records the profile that the garment's values were saved as. They count as typed by hand. */
+/** Records the profile that the garment's values were saved as. What was typed by hand still counts as that. */
 export const setGarmentProfileSource = (
   database: TillDatabase,
   draftId: string,
@@ -128,7 +128,7 @@ export const setGarmentProfileSource = (
       sourceProfileLabel: profile.label,
       // One profile's id is never paired with another's measurement.
       sourceProfileMeasurementId: profile.measurementId || undefined,
-      fromProfile: { customerId: draft.customerId, entries: [], before: [] },
+      fromProfile: { entries: [], before: [], ...garment.fromProfile, customerId: draft.customerId },
     })),
   );
 

@@ -1,6 +1,8 @@
 import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
+import { losesMeasurements } from "#shared/business/customers/from-profile.ts";
+import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { setDraftCloth, setDraftClothOverride } from "#ui/db/orders/draft-cloth.ts";
 import {
@@ -272,6 +274,25 @@ describe("a saved profile", () => {
     const [first, second] = await lines();
     expect(first).toEqual({ ...blank, entries: [typed] });
     expect([second?.entries, second?.notes, second?.sourceProfileId]).toEqual([[typed], undefined, undefined]);
+  });
+
+  test("it still counts as filled in after the garment's sizes were saved as another profile", async () => {
+    await updateDraftHeader(database, id, { customerId: "omid" });
+    const line = await addDraftGarment(database, id);
+    const waist = { fieldId: "waist", numberValue: 36 };
+    await seedGarmentFromProfile(database, id, line, { ...SEED, entries: [...SEED.entries, waist] });
+    const typed = { fieldId: "chest", numberValue: 30 };
+    await setEntry(database, id, line, typed);
+    await setGarmentProfileSource(database, id, line, { id: "son", label: "Son" });
+    await updateDraftHeader(database, id, { customerId: "sara" });
+    expect((await lines())[0]?.entries).toEqual([typed]);
+
+    // Sizes typed by hand stay with the garment, so nobody is told that they were taken off.
+    await setGarmentProfileSource(database, id, line, { id: "regular", label: "Regular" });
+    const isLosing = async () => losesMeasurements("omid", (await lines())[0] as DraftGarment);
+    expect(await isLosing()).toBe(false);
+    await seedGarmentFromProfile(database, id, line, SEED);
+    expect(await isLosing()).toBe(true);
   });
 
   test("a garment never keeps the measurement id of a different profile", async () => {

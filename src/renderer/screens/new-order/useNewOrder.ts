@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
-import { garmentFor } from "#shared/business/customers/from-profile.ts";
+import { losesMeasurements } from "#shared/business/customers/from-profile.ts";
 import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -90,7 +90,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   /** Says so if another person's measurements leave the order with that. */
   function chooseCustomer(customerId: string) {
     const { garments } = draft;
-    const measured = garments.find((garment) => garmentFor(customerId, garment) !== garment);
+    const measured = garments.find((garment) => losesMeasurements(customerId, garment));
     writer.setHeader({ customerId });
     if (!measured) return;
     const before = { customerId: measured.fromProfile?.customerId, garments };

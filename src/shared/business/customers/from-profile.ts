@@ -51,3 +51,9 @@ export function withoutProfile(garment: DraftGarment): DraftGarment {
 /** Measurements belong to a person, so another customer's leave the garment. */
 export const garmentFor = (customerId: string, garment: DraftGarment): DraftGarment =>
   garment.fromProfile && garment.fromProfile.customerId !== customerId ? withoutProfile(garment) : garment;
+
+/** False where only the profile's name goes, because the values were typed by hand. */
+export function losesMeasurements(customerId: string, garment: DraftGarment): boolean {
+  const own = garmentFor(customerId, garment);
+  return own.notes !== garment.notes || garment.entries.some((entry) => !own.entries.includes(entry));
+}
