@@ -26,7 +26,7 @@ import {
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { withStandings } from "#ui/db/day-closing/standing.ts";
-import { pulledInFull$ } from "#ui/db/replication/pull-state.ts";
+import { needsNewerBuild$, pulledInFull$ } from "#ui/db/replication/pull-state.ts";
 import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -74,9 +74,15 @@ function filedClosings$(database: TillDatabase, query: Query<"day_closings">): O
   );
 }
 
+const DAY_BOOKS = ["payments", "day_closings"] as const;
+
 /** Until this is true, the till may lack payments of a day, or its close. */
 export const booksArrived$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
-  pulledInFull$(database, branch, ["payments", "day_closings"]);
+  pulledInFull$(database, branch, DAY_BOOKS);
+
+/** Whether the books cannot arrive before the till is updated. */
+export const booksNeedUpdate$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
+  needsNewerBuild$(database, branch, DAY_BOOKS);
 
 /** Whether the branch has a till besides this one. While offline, its latest payments are missing here. */
 export const hasOtherTill$ = (

@@ -13,7 +13,13 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
-import { type ClosingScope, type DayFigures, dayFigures$, hasOtherTill$ } from "#ui/db/day-closing/reads.ts";
+import {
+  booksNeedUpdate$,
+  type ClosingScope,
+  type DayFigures,
+  dayFigures$,
+  hasOtherTill$,
+} from "#ui/db/day-closing/reads.ts";
 import type { FilingInput } from "#ui/db/day-closing/writes.ts";
 import { useInventoryOn } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
@@ -55,6 +61,7 @@ export function OpenDay(props: OpenDayProps) {
   const { brandId, storeId, currencyCode } = scope;
   const { deviceId } = useBoot().terminal;
   const hasOtherTill = useStream(hasOtherTill$, { brandId, storeId, deviceId });
+  const needsUpdate = useStream(booksNeedUpdate$, { brandId, storeId });
 
   if (!figures) return <ScreenLoading />;
   if (figures.capped) {
@@ -69,7 +76,7 @@ export function OpenDay(props: OpenDayProps) {
   return (
     <>
       {wasRefused && <Warning>{t.dayClosingWasRefused}</Warning>}
-      {!booksArrived && <Warning>{t.dayClosingStillArriving}</Warning>}
+      {!booksArrived && <Warning>{needsUpdate ? t.dayClosingNeedsUpdate : t.dayClosingStillArriving}</Warning>}
       {booksArrived && !isOnline && hasOtherTill && <Warning>{t.dayClosingOffline}</Warning>}
       <div aria-live="polite" className="flex flex-col gap-field">
         <Tiles>

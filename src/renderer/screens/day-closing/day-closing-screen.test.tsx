@@ -5,6 +5,8 @@ import { money } from "#shared/utils/money.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { BRANCH, openClock, personWith } from "#ui/db/attendance/testing.ts";
 import { refuseClosing } from "#ui/db/day-closing/testing.ts";
+import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { DayClosingScreen } from "#ui/screens/day-closing/DayClosingScreen.tsx";
@@ -25,13 +27,19 @@ async function openScreen(now: string) {
   return { database, container, finishPull };
 }
 
-test("a till that is still receiving the branch's payments cannot close a day", async () => {
-  const { container, finishPull } = await openScreen("2026-03-10 20:00");
+test("a till that is still receiving the branch's payments, or cannot read one, cannot close a day", async () => {
+  const { database, container, finishPull } = await openScreen("2026-03-10 20:00");
   await act(() => finishPull("day_closings"));
   await vi.waitFor(() => expect(container.textContent).toContain(WORDS.dayClosingStillArriving));
   expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(true);
   await act(() => finishPull("payments"));
   await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+
+  const leaveOut = database.change([REPLICATION_TABLE], function* () {
+    yield* writePullState({ ...(yield* readPullState(BRANCH, "payments")), refusedUnder: 1, leftOut: ["p"] });
+  });
+  await act(() => leaveOut);
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.dayClosingNeedsUpdate));
 });
 
 const tillNamed = (id: string) => documentFor("devices", { id, ...BRANCH, deletedAt: "" });

@@ -10,6 +10,8 @@ export const dayClosing = dictionary({
       "This day has too many payments for this till to add up, so it cannot be closed here. Ask head office.",
     dayClosingStillArriving:
       "This till has not received all of the branch's payments yet. The day can be closed once it has.",
+    dayClosingNeedsUpdate:
+      "Head office has payments or closed days that this version of the till cannot read. Install the newest version; the day can be closed after that.",
     dayClosingOffline:
       "This till is offline, so payments taken at the branch’s other tills may be missing. If you can, close the day once it is connected.",
     dayClosingWasRefused:
@@ -99,6 +101,8 @@ export const dayClosing = dictionary({
       "پرداخت‌های این روز بیش از آن است که این صندوق جمع بزند و نمی‌توان آن را اینجا بست. با دفتر مرکزی تماس بگیرید.",
     dayClosingStillArriving:
       "این صندوق هنوز همهٔ پرداخت‌های شعبه را دریافت نکرده است. پس از دریافت آن‌ها می‌توان روز را بست.",
+    dayClosingNeedsUpdate:
+      "دفتر مرکزی پرداخت‌ها یا روزهای بسته‌شده‌ای دارد که این نسخهٔ صندوق نمی‌تواند بخواند. تازه‌ترین نسخه را نصب کنید؛ پس از آن می‌توان روز را بست.",
     dayClosingOffline:
       "این صندوق آفلاین است و شاید پرداخت‌های صندوق‌های دیگر شعبه به آن نرسیده باشد. اگر می‌توانید، روز را پس از وصل شدن ببندید.",
     dayClosingWasRefused: "دفتر مرکزی بستنِ ثبت‌شده در این صندوق را نپذیرفت و این روز هنوز باز است. دوباره آن را ببندید.",
@@ -185,6 +189,8 @@ export const dayClosing = dictionary({
     dayClosingBeyondCeiling:
       "اس دن کی ادائیگیاں اتنی زیادہ ہیں کہ یہ ٹرمینل انہیں جمع نہیں کر سکتا، اس لیے دن یہاں بند نہیں ہو سکتا۔ ہیڈ آفس سے رابطہ کریں۔",
     dayClosingStillArriving: "اس ٹرمینل کو ابھی برانچ کی تمام ادائیگیاں نہیں ملیں۔ ان کے ملنے پر دن بند کیا جا سکے گا۔",
+    dayClosingNeedsUpdate:
+      "ہیڈ آفس کے پاس ایسی ادائیگیاں یا بند کیے گئے دن ہیں جو پروگرام کا یہ ورژن نہیں پڑھ سکتا۔ تازہ ترین ورژن انسٹال کریں۔ اس کے بعد دن بند کیا جا سکے گا۔",
     dayClosingOffline:
       "یہ ٹرمینل آف لائن ہے اور برانچ کے دوسرے ٹرمینلز کی کچھ ادائیگیاں شاید اس تک نہ پہنچی ہوں۔ ہو سکے تو کنکشن بحال ہونے پر دن بند کریں۔",
     dayClosingWasRefused:
