@@ -11,6 +11,10 @@ export const INSPECTOR_TEXTS: Wordings = {
     "Remove all strips and motifs from this design, for every order that uses it? This garment’s own answers stay.",
     "همهٔ نوارها و گل‌های این طرح برای هر سفارشی که از آن استفاده می‌کند برداشته شود؟ پاسخ‌های خود این لباس می‌ماند.",
   ],
+  "garment.noOnly": [
+    "One answer of this garment fills all these linked places, so none of them can have a strip of its own.",
+    "یک پاسخ این لباس همهٔ این جاهای پیوندخورده را پر می‌کند، پس هیچ‌کدام نمی‌تواند نوار جدا داشته باشد.",
+  ],
   "garment.noSwap": [
     "One of the two comes from this garment’s answers, so it cannot change places with a strip of the design.",
     "یکی از این دو از پاسخ‌های این لباس می‌آید، پس جایش با نوار خود طرح عوض نمی‌شود.",

@@ -84,6 +84,10 @@ export class LinksStoreLayer extends SizesStoreLayer {
 
   /** Gives the tile to the item and its twin alone. Returns whether they had to leave their group for that. */
   assignOnly(itemId: string, tileId: string | null): boolean {
+    if (this.garment?.isAsked(this.#groupOf(itemId) ?? "") && this.linkedOthers(itemId).length > 0) {
+      this.notify(t("garment.noOnly"));
+      return false;
+    }
     let moved = false;
     this.edit((state) => {
       moved = unlinkItems(this.items, state, [itemId]) > 0;

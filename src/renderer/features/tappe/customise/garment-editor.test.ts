@@ -109,6 +109,14 @@ test("what an edit changes of the garment is its answer, and what the answer can
   expect(saved()).toEqual(open().saved());
 });
 
+test("one of several lanes that an answer fills cannot get a strip of its own", () => {
+  const { store, entries, notices, saved } = open();
+  const lane = store.items.find(({ linkGroup }) => linkGroup === "ring-1")!;
+  expect(store.assignOnly(lane.id, "40")).toBe(false);
+  expect([entries.get("edge")?.textValue, notices.length]).toEqual(["mine", 1]);
+  expect(saved()).toEqual(open().saved());
+});
+
 test("a size set on the canvas replaces what could not be read in its question", () => {
   const { store, entries } = open({ ...child, chest: "5oo" });
   store.setParam("jeegWidth", 500);
