@@ -11,7 +11,7 @@ import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { BRAND_ID } from "#ui/db/testing/till.ts";
 import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
-import { findUnprintedOrder } from "#ui/screens/new-order/unprinted-order.ts";
+import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
 import { WORDS } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
@@ -138,6 +138,26 @@ test("an order that was taken as the till stopped is named after the restart, un
   const print = [...document.querySelectorAll("button")].find((one) => one.textContent === WORDS.orderPrintFull);
   act(() => print?.click());
   expect(await findUnprintedOrder(database)).toBeUndefined();
+});
+
+test("a till that stops while it prints names the order after the restart", async () => {
+  const { database, draftId, scan, take } = await openScreen("retail");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  scan(BARCODES.belt);
+  await vi.waitFor(async () => expect((await readDraft(database, draftId)).garments).toHaveLength(1));
+  await take(draftId);
+  const orderId = (await findUnprintedOrder(database))?.orderId ?? "";
+  async function findAfterRestart() {
+    vi.resetModules();
+    const restarted = await import("#ui/screens/new-order/unprinted-order.ts");
+    return restarted.findUnprintedOrder(database);
+  }
+
+  void notePrinted(orderId, new Promise(() => {}));
+  expect(await findUnprintedOrder(database)).toBeUndefined();
+  expect(await findAfterRestart()).toMatchObject({ orderId });
+  await notePrinted(orderId, Promise.resolve());
+  expect(await findAfterRestart()).toBeUndefined();
 });
 
 test("a draft whose order exists already is not taken twice", async () => {

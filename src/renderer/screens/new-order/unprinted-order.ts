@@ -3,8 +3,18 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 
 const KEY = "last-printed-order";
 
-/** Call it as the papers of a new order are sent to the printer. */
-export function notePrinting(orderId: string): void {
+/** The order whose papers are on their way to the printer. A till that stops meanwhile does not know whether they came out. */
+let beingPrinted: string | undefined;
+
+/** Remembers a new order as printed once `printing` has ended, with papers or with a message that says why not. */
+export async function notePrinted(orderId: string, printing: Promise<void>): Promise<void> {
+  beingPrinted = orderId;
+  await printing;
+  // A later order counts, although its papers may have come out first.
+  if (beingPrinted === orderId) remember(orderId);
+}
+
+function remember(orderId: string): void {
   try {
     localStorage.setItem(KEY, orderId);
   } catch {
@@ -12,7 +22,7 @@ export function notePrinting(orderId: string): void {
   }
 }
 
-/** Returns the last order that was taken here, if the till stopped before it printed anything. */
+/** Returns the last order that was taken here, if the till stopped before its papers were printed. */
 export async function findUnprintedOrder(database: TillDatabase): Promise<TakenOrder | undefined> {
   const lastRun = database.saga_executions.findOne({
     selector: { saga: "create_order", state: "completed" },
@@ -22,8 +32,9 @@ export async function findUnprintedOrder(database: TillDatabase): Promise<TakenO
   const orderId = (await lastRun.exec())?.compensations.find(({ collection }) => collection === "orders")?.targetId;
   const printedId = localStorage.getItem(KEY);
   // On a new till, or one that has just been updated.
-  if (printedId === null) notePrinting(orderId ?? "");
-  if (orderId === undefined || printedId === null || printedId === orderId) return undefined;
+  if (printedId === null) remember(orderId ?? "");
+  if (orderId === undefined || printedId === null || printedId === orderId || beingPrinted === orderId)
+    return undefined;
   const order = await database.orders.get(orderId);
   if (!order || order.cancelledAt) return undefined;
   return { orderId, orderNumber: order.orderNumber, deviceCode: order.deviceCode };

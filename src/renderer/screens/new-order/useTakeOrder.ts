@@ -13,7 +13,7 @@ import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
 import { firstObstacle } from "#ui/screens/new-order/take-checks.ts";
 import { checkRun, type TendersRecorded, takeOrder, type TakeOutcome } from "#ui/screens/new-order/take-order.ts";
-import { findUnprintedOrder, notePrinting } from "#ui/screens/new-order/unprinted-order.ts";
+import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
 import type { Editor } from "#ui/screens/new-order/useEditor.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
@@ -135,10 +135,7 @@ export function useTakeOrder({
       return conclude(outcome, tenders);
     });
 
-  function print(orderId: string): void {
-    notePrinting(orderId);
-    void printer.printBundle(orderId);
-  }
+  const print = (orderId: string): void => void notePrinted(orderId, printer.printBundle(orderId));
 
   async function conclude(outcome: TakeOutcome, tenders: readonly TenderRow[]): Promise<"left" | undefined> {
     if (outcome.kind !== "committed" && outcome.kind !== "already_taken") {
