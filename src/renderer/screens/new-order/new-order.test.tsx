@@ -338,6 +338,13 @@ test("a length that cannot be read is kept with its garment, and no length is so
   await click(WORDS.orderAddGarment);
   await vi.waitUntil(() => !lengthBox());
 
+  // The papers would say 2 metres.
+  await click(WORDS.orderPrintOrder);
+  await untilShown(WORDS.clothPendingLength);
+  await vi.waitFor(() => expect(document.activeElement).toBe(lengthBox()));
+  await click(WORDS.orderAddGarment);
+  await vi.waitUntil(() => !lengthBox());
+
   press("F10");
   await untilShown(WORDS.clothPendingLength);
   await vi.waitFor(() => expect(document.activeElement).toBe(lengthBox()));

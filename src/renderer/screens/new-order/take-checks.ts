@@ -71,6 +71,23 @@ export function firstObstacle(order: OrderInProgress, isMoneyRefused: boolean, t
   return undefined;
 }
 
+/** What keeps the order's papers from being printed: they would carry the number from before, or none. */
+export function firstUnreadNumber(
+  { refusals }: OrderInProgress,
+  isMoneyRefused: boolean,
+  t: Strings,
+): Obstacle | undefined {
+  if (isMoneyRefused) return { notice: t.moneyRefusedBeforeSave };
+  for (const { garmentId: lineId, issues, clothPending } of refusals) {
+    const size = issues.find(({ code }) => code === "number_unreadable");
+    if (size) return { notice: t.orderBlockedAnnounce, place: { kind: "garment", lineId, fieldId: size.fieldId } };
+    if (clothPending && clothPending !== "fabric") {
+      return { notice: clothPendingText(clothPending, t), place: { kind: "cloth", lineId } };
+    }
+  }
+  return undefined;
+}
+
 export function goodsStopNote({ goods }: OrderInProgress, t: Strings): string | undefined {
   const stopped = goods.filter(lineStopsOrder);
   return stopped.length > 0 ? stopNote(stopped, t.goodsBlockedFooterOne, t.goodsBlockedFooterMany, t) : undefined;

@@ -15,6 +15,7 @@ import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrint
 import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { focusAfterCustomer, focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
+import { firstUnreadNumber } from "#ui/screens/new-order/take-checks.ts";
 import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
 import { useEditor } from "#ui/screens/new-order/useEditor.ts";
 import { useNotice } from "#ui/screens/new-order/useNotice.ts";
@@ -107,6 +108,14 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     });
   }
 
+  /** Returns whether the papers may be printed, or leads to what is in the way. */
+  function isReadable(): boolean {
+    const obstacle = firstUnreadNumber(order, isMoneyRefused, t);
+    if (obstacle) notices.show({ text: obstacle.notice });
+    if (obstacle?.place) editor.goTo(obstacle.place);
+    return obstacle === undefined;
+  }
+
   function recall(parked: OrderDraft) {
     if (saving) return;
     editor.setShowParked(false);
@@ -156,7 +165,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     taking,
     dropped,
     printer,
-    ...draftPrints(order, printer),
+    ...draftPrints(order, printer, isReadable),
     addGarment,
     duplicate,
     pullIn,
@@ -170,11 +179,11 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
 }
 
 /** The papers of an order that is not taken yet. Each is `undefined` while there is nothing to print. */
-const draftPrints = ({ draft, bill }: OrderInProgress, printer: OrderPrinter) => ({
-  printPreBill: bill && (() => void printer.printDraftBundle(bill)),
+const draftPrints = ({ draft, bill }: OrderInProgress, printer: OrderPrinter, isReadable: () => boolean) => ({
+  printPreBill: bill && (() => void (isReadable() && printer.printDraftBundle(bill))),
   printGarment:
     bill && printer.draftTicketsAvailable(draft.businessLine)
-      ? (lineId: string) => void printer.printDraftTicket(bill, lineId)
+      ? (lineId: string) => void (isReadable() && printer.printDraftTicket(bill, lineId))
       : undefined,
 });
 
