@@ -5,13 +5,15 @@ import { shrinkToFitWajab } from "#pattern/template/shrink-to-fit.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { LiveUpdates } from "#ui/builder/panels/live-updates.ts";
 import { sheetSection, wajabSection } from "#ui/builder/panels/size-sections.ts";
+import type { GarmentRules } from "#ui/builder/store/design.ts";
 import { anInstance } from "#ui/builder/testing/instance.ts";
 
 vi.mock(import("#pattern/template/shrink-to-fit.ts"), { spy: true });
 
-function open(params: ParamMap = {}, locked: string[] = []) {
+function open(params: ParamMap = {}, locked: string[] = [], garment?: Partial<GarmentRules>) {
   const inst = anInstance();
   const { store } = inst;
+  Object.assign(store, { garment });
   store.loadDesign({ params, locked }, false);
   const live: LiveUpdates = [];
   const context = { inst, store, toast: inst.toast, fit() {}, sizeRow: () => h("div") };
@@ -22,6 +24,7 @@ function open(params: ParamMap = {}, locked: string[] = []) {
     store,
     field,
     button: (text: string) => inst.qa("button").find(({ textContent }) => textContent === text) as HTMLButtonElement,
+    text: () => inst.wrapper.textContent,
     warning: () => inst.q(".warn:not([hidden]) p")?.textContent,
     enter: (name: string, value: string, event = "change") => {
       field(name).value = value;
@@ -40,6 +43,16 @@ it("shows a typed size as the store clamped it, and leaves a field alone during 
   const typed = field("p-wajab").value;
   store.setWajab(6);
   expect(field("p-wajab").value).toBe(typed);
+});
+
+it("locks the size of the whole set where only an answer can change it, and says which", () => {
+  const { field, button, text } = open({}, [], { whyFixed: (key) => (key === "wajab" ? "“Size” decides" : undefined) });
+  expect([field("wajab-slider").disabled, field("p-wajab").readOnly, button("4 wajab").disabled]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  expect(text()).toContain("“Size” decides");
 });
 
 it.each([

@@ -47,11 +47,13 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdate
     store.setWajab(wajab, true);
     fitSoon();
   };
+  const whyFixed = store.garment?.whyFixed("wajab");
+  const disabled = whyFixed !== undefined;
   const range = { min: WAJAB_MIN, max: WAJAB_MAX, step: WAJAB_STEP, "aria-label": t("insp.wajab") };
-  const slider = h("input", { type: "range", id: inst.uid("wajab-slider"), ...range });
+  const slider = h("input", { type: "range", id: inst.uid("wajab-slider"), disabled, ...range });
   onSlide(slider, (wajab) => store.setWajab(wajab, false), commit);
   const field = numberField(inst, live, {
-    props: { id: inst.uid("p-wajab"), ...range },
+    props: { id: inst.uid("p-wajab"), readOnly: disabled, ...range },
     read: current,
     write: (typed) => commit(Math.round(typed / WAJAB_STEP) * WAJAB_STEP),
   });
@@ -61,7 +63,7 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdate
       store.applyParams(sizes);
       fitSoon();
     };
-    return chip(live, trE(name), () => store.matchesPreset(sizes), { title: t("insp.wajabTip"), onclick });
+    return chip(live, trE(name), () => store.matchesPreset(sizes), { title: t("insp.wajabTip"), disabled, onclick });
   });
   const customNote = h("p", { class: "note" }, t("size.custom"));
   keepLive(live, () => {
@@ -75,6 +77,7 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdate
     h("div", { class: "row" }, slider, field, h("span", { class: "unit" }, t("size.wajabUnit"))),
     chipGroup("insp.wajabAria", presets),
     customNote,
+    whyFixed && h("p", { class: "note lock-note" }, whyFixed),
     names.length > 0 && h("p", { class: "note lock-note" }, t("lock.keepNote", { names: names.join(", ") })),
   );
 }
