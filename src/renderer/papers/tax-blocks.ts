@@ -64,17 +64,14 @@ export function tagTaxNoteFor(context: PaperContext): string | undefined {
   return isNoted ? customerPaperStrings(context).tagTaxNote : undefined;
 }
 
-/**
- * The columns are at list price. The amounts declared after an order discount are printed under them, or in the
- * summary.
- */
+/** The columns are at list price. The amounts declared after discounts are printed under them, or in the summary. */
 function salesTaxInvoiceFor(
   buyer: BusinessBuyer,
   figures: OrderTax,
   context: ReceiptContext,
 ): Receipt["salesTaxInvoice"] {
-  const { list, discounted, orderDiscountMoved } = figures;
-  const needsDiscountedPair = orderDiscountMoved && !onTopRowsOf(figures);
+  const { list, discounted, discountMoved } = figures;
+  const needsDiscountedPair = discountMoved && !onTopRowsOf(figures);
   return {
     buyerName: buyer.name,
     buyerNtn: buyer.ntn,

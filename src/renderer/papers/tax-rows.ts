@@ -45,15 +45,15 @@ interface OnTopTaxRows {
   readonly tax: Money;
   /** Where the country lists its tax by rate. */
   readonly byRate?: readonly { readonly ratePercent: number; readonly tax: Money }[];
-  /** The value without this tax, when an order discount changed it. */
+  /** The value without this tax, when a discount changed it. */
   readonly excl?: Money;
 }
 
 export function onTopRowsOf(figures: OrderTax | undefined): OnTopTaxRows | undefined {
   if (!figures || figures.onTop.amount <= 0) return undefined;
-  const { onTop, byRate, discounted, orderDiscountMoved } = figures;
+  const { onTop, byRate, discounted, discountMoved } = figures;
   const excl = money(discounted.total.amount - onTop.amount, onTop.currencyCode);
-  if (!byRate) return { onTop, tax: onTop, ...(orderDiscountMoved && { excl }) };
+  if (!byRate) return { onTop, tax: onTop, ...(discountMoved && { excl }) };
   const charged = byRate.filter(({ base }) => base.amount > 0);
   return { onTop, tax: onTop, byRate: charged.map(({ ratePercent, tax }) => ({ ratePercent, tax })) };
 }

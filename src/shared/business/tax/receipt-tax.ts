@@ -29,8 +29,8 @@ export interface ReceiptTaxFigures {
   /** After every discount. */
   readonly discounted: TaxSplits;
   readonly onTop: Money;
-  /** Whether the order discount changed the taxable value. */
-  readonly orderDiscountMoved: boolean;
+  /** Whether any discount, of a garment, its cloth or the order, changed the taxable value. */
+  readonly discountMoved: boolean;
   /** Only for tax on top, where papers list it by rate. */
   readonly byRate?: readonly { readonly ratePercent: number; readonly base: Money; readonly tax: Money }[];
 }
@@ -45,7 +45,8 @@ export function receiptTaxFigures(
       lines.map((line, index) => ({ ...line, price: money(prices[index] ?? 0, currencyCode) })),
       currencyCode,
     );
-  const charged = lines.map(({ net, ratePercent, pricing }) => ({
+  const charged = lines.map(({ gross, net, ratePercent, pricing }) => ({
+    gross,
     net,
     ratePercent: pricing === "on_top" ? ratePercent : undefined,
   }));
@@ -59,7 +60,7 @@ export function receiptTaxFigures(
     list: splitAt(lines.map(({ gross }) => gross)),
     discounted: splitAt(taxed.lines.map(({ base }) => base)),
     onTop: money(taxed.tax, currencyCode),
-    orderDiscountMoved: taxed.lines.some(({ base, net }) => base !== net),
+    discountMoved: taxed.lines.some(({ base, gross }) => base !== gross),
     ...(taxed.tax > 0 && taxPaperKind(currencyCode) === "by_rate" && { byRate }),
   };
 }

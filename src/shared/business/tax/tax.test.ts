@@ -117,8 +117,10 @@ describe("a receipt's tax", () => {
       [3952, 408, 4360],
       [3282, 318, 3600],
     ]);
-    expect(figures).toMatchObject({ onTop: rupees(0), orderDiscountMoved: true });
-    expect(receiptTaxFigures(included, "PKR").orderDiscountMoved).toBe(false);
+    expect(figures).toMatchObject({ onTop: rupees(0), discountMoved: true });
+    // A garment's own discount moves the value as well as the order's.
+    const moved = [included, included.slice(1)].map((lines) => receiptTaxFigures(lines, "PKR").discountMoved);
+    expect(moved).toEqual([true, false]);
   });
 
   test("tax on top is added after the discount, and is listed by rate only in the United States", () => {
@@ -129,7 +131,7 @@ describe("a receipt's tax", () => {
       [18, 1800, 324],
     ]);
     const plain = receiptTaxFigures(onTop, "AED");
-    expect([plain.onTop.amount, plain.orderDiscountMoved, plain.byRate]).toEqual([410, false, undefined]);
+    expect([plain.onTop.amount, plain.discountMoved, plain.byRate]).toEqual([410, true, undefined]);
   });
 
   test("each line is taxed as it was sold, and the lines add up to the total", () => {
