@@ -34,7 +34,7 @@ export const garmentsToPrint = ({ view }: BillContext): OrderGarment[] =>
 export const taxToPrint = (context: BillContext): OrderTax | undefined =>
   orderTaxOf(garmentsToPrint(context), context.brand.currencyCode, context.view.order.discount);
 
-/** The gross total is without tax on top, which has rows of its own. */
+/** A receipt's gross total is without tax on top, which has rows of its own. */
 export function totalsToPrint({ view: { totals } }: BillContext, tax: OrderTax | undefined): PrintedTotals {
   const { amount, currencyCode } = totals.computedGrossTotal;
   return { ...totals, computedGrossTotal: money(amount - (tax?.onTop.amount ?? 0), currencyCode) };

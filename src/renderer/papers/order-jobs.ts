@@ -2,13 +2,7 @@ import type { PrintJob } from "#bridge/print-job.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
 import { type BillContext, jobOf, printedDate, type ReceiptContext } from "#ui/papers/context.ts";
 import { preBillFor, receiptFor } from "#ui/papers/customer-receipt.ts";
-import {
-  garmentsToPrint,
-  type OrderGarment,
-  orderHeadingFor,
-  taxToPrint,
-  totalsToPrint,
-} from "#ui/papers/order-facts.ts";
+import { garmentsToPrint, type OrderGarment, orderHeadingFor } from "#ui/papers/order-facts.ts";
 import { workTicketFor, type WorkTicket, ticketCopies } from "#ui/papers/work-ticket.ts";
 
 export const composeCustomerReceipt = (context: ReceiptContext): PrintJob =>
@@ -34,9 +28,9 @@ export function composeGarmentTicket(context: BillContext, orderDetailId: string
 }
 
 function stacksOf(printed: readonly OrderGarment[], context: BillContext): WorkTicket[] {
-  const { businessLine, promisedDeliveryDate } = context.view.order;
+  const { order, totals } = context.view;
+  const { businessLine, promisedDeliveryDate } = order;
   if (!hasDesignerTicket(businessLine)) return [];
-  const totals = totalsToPrint(context, taxToPrint(context));
   return printed.flatMap((garment) => {
     const heading = {
       ...orderHeadingFor(context, garment.detailNumber),
