@@ -141,6 +141,14 @@ test("on a Persian paper a value without letters reads right to left, but a phon
   expect(["1 - 2", "K-104", "0912 345 6789"].map(directionOf)).toEqual(["rtl", "auto", null]);
 });
 
+test("a note keeps its typed lines, each in its own direction", () => {
+  const notes = "آستین راست کوتاه\r\ncollar like the sample\n2 - 3";
+  const note = laidOut({ ...workTicket, notes }, "fa").querySelector(".notes")!;
+  for (const lineBreak of note.querySelectorAll("br")) lineBreak.replaceWith("|");
+  expect(note.textContent).toBe("یادداشت: آستین راست کوتاه|collar like the sample|2 - 3");
+  expect([...note.querySelectorAll("bdi")].map((line) => line.getAttribute("dir"))).toEqual(["auto", "auto", "rtl"]);
+});
+
 test("a buyer's tax number is isolated from its Persian label", () => {
   const paper = laidOut({ ...receipt, salesTaxInvoice: { ...invoice, buyerNtn: "1234567-8" } }, "fa");
   expect(paper.querySelector(".buyer")?.textContent).toMatch(/ \u20681234567-\u20608\u2069$/);

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { Fragment, type ReactNode } from "react";
 import type { DescriptionRow, PrintedIdentity } from "#bridge/print-job.ts";
 import { BidiRow, BidiValue, CodeValue, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { Barcode } from "#print/primitives/Symbols.tsx";
@@ -87,12 +87,18 @@ export function Description(props: { readonly rows: readonly DescriptionRow[]; r
   ));
 }
 
+/** A typed line is printed on a line of its own: garments are sewn from it. */
 export function Notes({ label, value, direction }: Pick<PageFieldProps, "label" | "value" | "direction">) {
   if (value === undefined) return null;
   return (
     <div className="notes">
       <b>{label}: </b>
-      <BidiValue value={value} direction={direction} />
+      {value.split(/\r?\n/).map((line, place) => (
+        <Fragment key={place}>
+          {place > 0 && <br />}
+          <BidiValue value={line} direction={direction} />
+        </Fragment>
+      ))}
     </div>
   );
 }
