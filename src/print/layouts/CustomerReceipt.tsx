@@ -20,7 +20,7 @@ import {
 } from "#print/layouts/receipt-rules.ts";
 import { CustomerFacts, InvoiceBuyer, TaxNumbers } from "#print/layouts/ReceiptPieces.tsx";
 import { TotalsTable } from "#print/layouts/TotalsTable.tsx";
-import { Ltr } from "#print/primitives/Bidi.tsx";
+import { Amount, Ltr } from "#print/primitives/Bidi.tsx";
 import { QrCode } from "#print/primitives/Symbols.tsx";
 import { printStringsFor, type PrintStrings } from "#shared/printing/print-strings.ts";
 
@@ -199,7 +199,7 @@ function ColumnTotals({ invoice, t }: { readonly invoice: SalesTaxInvoice; reado
 function Figure({ value, className = "" }: { readonly value: string | undefined; readonly className?: string }) {
   return (
     <td className={`figure ${className}`}>
-      <Ltr>{value}</Ltr>
+      <Amount>{value}</Amount>
     </td>
   );
 }

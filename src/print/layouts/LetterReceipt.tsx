@@ -4,7 +4,7 @@ import { BrandMark, Description, Notes, NumberBlock, PageField, StoreName } from
 import type { LayoutProps, PartProps } from "#print/layouts/props.ts";
 import { includedTaxNotesOf, printsTaxInvoiceTitle, taxRowsOf } from "#print/layouts/receipt-rules.ts";
 import { CustomerFacts, OrderFacts, TotalLine, TotalLines, TotalNotes } from "#print/layouts/ReceiptPieces.tsx";
-import { BidiValue, DOT, Ltr } from "#print/primitives/Bidi.tsx";
+import { Amount, BidiValue, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { QrCode } from "#print/primitives/Symbols.tsx";
 import { printStringsFor } from "#shared/printing/print-strings.ts";
 
@@ -103,7 +103,7 @@ function LetterLines({ document, t, direction }: Props) {
             </td>
             {[line.quantity, line.unitAmount, line.lineTotal].map((figure, column) => (
               <td key={column} className="figure">
-                <Ltr>{figure}</Ltr>
+                <Amount>{figure}</Amount>
               </td>
             ))}
           </tr>

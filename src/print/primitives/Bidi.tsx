@@ -29,7 +29,7 @@ export const DOT = " · ";
 /** A number: left to right on every paper. */
 export const Ltr = ({ children }: { readonly children: ReactNode }) => <bdi dir="ltr">{children}</bdi>;
 
-/** An amount that may name its currency. On a Persian paper a Persian currency word is read after the digits. */
+/** An amount or quantity that may name its currency or unit. On a Persian paper, a Persian word is read after the digits. */
 export const Amount = ({ children }: { readonly children: ReactNode }) => (
   <bdi dir="ltr" className="amount">
     {children}

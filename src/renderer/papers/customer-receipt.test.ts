@@ -61,6 +61,14 @@ describe("lines", () => {
     ]);
   });
 
+  test("on a Persian paper name a length's unit in Persian", () => {
+    const rows = (["m", "gaz", "cm", "pcs"] as const).map((unit, index) =>
+      goodsRow(index + 1, goodsLine(100, 2, { unit })),
+    );
+    const { lines } = printed({ garments: rows, language: "fa" });
+    expect(lines.map(({ quantity }) => quantity)).toEqual(["2 متر", "2 گز", "2 سانتیمتر", "2"]);
+  });
+
   test("of a cancelled sale are cancelled, though they are stored as delivered", () => {
     const order = { businessLine: "retail", cancelledAt: minute(1) } as const;
     expect(printed({ order, garments: [goodsRow(1, goodsLine(100, 1))] }).lines).toMatchObject([

@@ -2,8 +2,8 @@ import type { PrintDocumentOf, PrintJob } from "#bridge/print-job.ts";
 import { compareAtPriceIsAbovePrice, resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
-import type { ProductUnit, TagField } from "#shared/constants/products.ts";
-import type { PrintLanguage } from "#shared/printing/print-strings.ts";
+import type { TagField } from "#shared/constants/products.ts";
+import { type PrintLanguage, printStringsFor } from "#shared/printing/print-strings.ts";
 import { isValidEan13 } from "#shared/utils/codes.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -34,13 +34,6 @@ interface TaggedVariant {
   readonly labelName?: string;
 }
 
-const PER_UNIT: Readonly<Record<ProductUnit, Readonly<Record<PrintLanguage, string>>>> = {
-  pcs: { en: "", fa: "" },
-  m: { en: " / m", fa: " / متر" },
-  gaz: { en: " / gaz", fa: " / گز" },
-  cm: { en: " / cm", fa: " / سانتی\u200Cمتر" },
-};
-
 /** Returns `undefined` when the variant has no valid EAN-13. The shop's own code is preferred to a supplier's. */
 export function tagFactsFor(
   { product, variant, branchPrice, labelName }: TaggedVariant,
@@ -51,7 +44,8 @@ export function tagFactsFor(
   const barcode = printable.find(({ kind }) => kind === "internal") ?? printable[0];
   if (!barcode) return undefined;
   const { price, compareAtPrice } = resolveVariantPrice(variant, branchPrice ?? undefined);
-  const priceText = (amount: Money) => `${formatMoney(amount)}${PER_UNIT[product.unit][language]}`;
+  const perUnit = product.unit === "pcs" ? "" : ` / ${printStringsFor(language).lengthUnits[product.unit]}`;
+  const priceText = (amount: Money) => formatMoney(amount) + perUnit;
   const isReduced = compareAtPrice && compareAtPriceIsAbovePrice(price, compareAtPrice);
   return {
     barcode: barcode.value,

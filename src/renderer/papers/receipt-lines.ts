@@ -53,7 +53,7 @@ export function receiptLinesFor(
       ...extraRows,
       ...(cloth?.kind === "own" ? [ownClothRow(cloth, t)] : []),
     ],
-    quantity: goodsLine ? goodsQuantityText(goodsLine) : formatNumber(garment.quantity),
+    quantity: goodsLine ? goodsQuantityText(goodsLine, t) : formatNumber(garment.quantity),
     unitAmount: rowAmountText(goodsLine?.unitPrice ?? money(garment.unitAmount, currencyCode)),
     lineTotal: lineTotalText(garment, context),
   };
@@ -63,7 +63,7 @@ export function receiptLinesFor(
   const clothLine: ReceiptLine = {
     ...place,
     description: goodsDescriptionFor(goods, t, t.cloth),
-    quantity: goodsQuantityText(goods),
+    quantity: goodsQuantityText(goods, t),
     unitAmount: rowAmountText(goods.unitPrice),
     lineTotal: rowAmountText(money(calculateClothGross(garment), currencyCode)),
   };
@@ -111,7 +111,7 @@ export function clothTicketRows(cloth: OrderCloth | undefined, context: PaperCon
   if (cloth.kind === "own") return [ownClothRow(cloth, t)];
   const { title, variantLabel, sku } = cloth;
   const names = title ? [title, variantLabel, sku] : [sku, variantLabel];
-  const length = goodsQuantityText(clothAsGoods(cloth, context));
+  const length = goodsQuantityText(clothAsGoods(cloth, context), t);
   return [{ label: t.cloth, values: [...names.flatMap((name) => name || []), length, t.clothFromStock] }];
 }
 

@@ -102,7 +102,7 @@ function unlinkedSlipFor(context: UnlinkedSlipContext): Slip {
   const { refund } = context;
   const { goods, amount, method } = refund;
   const t = customerPaperStrings(context);
-  const details = [eachText(goods), ...verdictWords(refund, t)];
+  const details = [eachText(goods, t), ...verdictWords(refund, t)];
   return {
     ...frameFor(context),
     variant: "unlinked",
@@ -140,14 +140,14 @@ const comingBackOf = ({ record, garments }: ReturnSlipContext, t: PrintStrings):
     const sold = garments.find(({ id }) => id === returned.orderDetailId)?.goodsLine;
     return {
       ...nameOf(returned),
-      details: [...(sold ? [eachText({ ...sold, quantity })] : []), ...verdictWords(returned.entry, t)],
+      details: [...(sold ? [eachText({ ...sold, quantity }, t)] : []), ...verdictWords(returned.entry, t)],
       amount: sold ? rowAmountText(goodsLineAmount(sold.unitPrice, quantity)) : "",
     };
   });
 
 const goingOutOf = ({ exchangeLines, entries }: ReturnRecord, t: PrintStrings): Slip["goingOut"] =>
   exchangeLines.map(({ goodsLine, returnEntryIds, unitAmount }) => {
-    const details = [eachText(goodsLine)];
+    const details = [eachText(goodsLine, t)];
     const replaced = entries.find(({ entry }) => returnEntryIds.includes(entry.id));
     if (replaced) details.push(fillPlaceholders(t.slipInExchangeFor, { piece: replaced.title }));
     return { ...nameOf(goodsLine), details, amount: rowAmountText(unitAmount) };
@@ -181,7 +181,8 @@ const nameOf = ({ title, variantLabel }: Pick<PrintedGoods, "title" | "variantLa
   variantLabel: variantLabel || undefined,
 });
 
-const eachText = (goods: PrintedGoods): string => `${goodsQuantityText(goods)} × ${rowAmountText(goods.unitPrice)}`;
+const eachText = (goods: PrintedGoods, t: PrintStrings): string =>
+  `${goodsQuantityText(goods, t)} × ${rowAmountText(goods.unitPrice)}`;
 
 /** A stored reason is free text. */
 const verdictWords = ({ reason, disposition }: { reason: string; disposition: string }, t: PrintStrings): string[] => [

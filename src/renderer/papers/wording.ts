@@ -18,8 +18,10 @@ export const customerPaperStrings = ({ language, brand }: PaperContext): PrintSt
 /** Rows and columns leave the currency out; totals name it. */
 export const rowAmountText = (amount: Money): string => formatMoney(amount, { symbol: false });
 
-export const goodsQuantityText = ({ quantity, unit }: { quantity: number; unit: ProductUnit }): string =>
-  unit === "pcs" ? formatQuantity(quantity) : `${formatQuantity(quantity)} ${unit}`;
+export const goodsQuantityText = (
+  { quantity, unit }: { readonly quantity: number; readonly unit: ProductUnit },
+  { lengthUnits }: PrintStrings,
+): string => (unit === "pcs" ? formatQuantity(quantity) : `${formatQuantity(quantity)} ${lengthUnits[unit]}`);
 
 export const salesTaxRateText = (ratePercent: number): string => `${formatQuantity(ratePercent)}%`;
 

@@ -1,5 +1,6 @@
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
+import type { LengthUnit } from "#shared/constants/products.ts";
 import type { ReturnReason } from "#shared/constants/stock.ts";
 
 export type PrintLanguage = "fa" | "en";
@@ -63,6 +64,7 @@ const ENGLISH = {
   cloth: "Cloth",
   clothOwn: "Customer's own",
   clothFromStock: "From our stock",
+  lengthUnits: { m: "m", gaz: "gaz", cm: "cm" } satisfies Record<LengthUnit, string>,
   goodsWas: "Was",
   goodsWindowBoth: "Returns within {r} days, exchanges within {e} days.",
   goodsWindowReturn: "Returns within {r} days.",
@@ -188,6 +190,7 @@ const PERSIAN: PrintStrings = {
   cloth: "پارچه",
   clothOwn: "از خود مشتری",
   clothFromStock: "از موجودی فروشگاه",
+  lengthUnits: { m: "متر", gaz: "گز", cm: "سانتی‌متر" },
   goodsWas: "قیمت قبلی",
   goodsWindowBoth: "مهلت مرجوعی {r} روز و مهلت تعویض {e} روز است.",
   goodsWindowReturn: "مهلت مرجوعی {r} روز است.",
