@@ -105,6 +105,21 @@ describe("amending a garment", () => {
     expect(await total()).toBe(5000);
   });
 
+  test("a rush garment stays rush after its line has stopped pricing rush work, until somebody changes it", async () => {
+    const { database, context, first, garment, change, total } = await openOrder(undefined);
+    await change(first, { pricingTier: "rush" });
+    const rushOff = { ...context, businessLineWorkflow: { mens: { supportsRushPricing: false } } };
+    const tierAfter = async (edit: Partial<GarmentEdit>) => {
+      expect(await amendGarment(database, first, { ...shirt(104), ...edit }, rushOff)).toEqual({ kind: "saved" });
+      return (await garment(first)).pricingTier;
+    };
+    expect(await tierAfter({ pricingTier: "rush", notes: "Wide cuffs" })).toBe("rush");
+    expect(await tierAfter({ pricingTier: "rush", intent: "sizing" })).toBe("rush");
+    expect(await total()).toBe(1000);
+    expect(await tierAfter({ pricingTier: "normal" })).toBe("normal");
+    expect(await tierAfter({ pricingTier: "rush" })).toBe("normal");
+  });
+
   test("does not write back a measurement that another till has corrected", async () => {
     const { database, context, first, garment } = await openOrder(undefined);
     const opened = recordOfGarment(await garment(first));

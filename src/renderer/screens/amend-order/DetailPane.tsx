@@ -89,6 +89,7 @@ function Editor({ model, row }: EditorProps) {
   const { brand, closedSale } = model;
   const { garment, result } = row;
   const cloth = useClothRow({ model, row });
+  const pricesRush = supportsRushPricing(brand.businessLineWorkflow, model.view.order.businessLine);
   return (
     <>
       <GarmentForm
@@ -98,7 +99,7 @@ function Editor({ model, row }: EditorProps) {
         applied={result.appliedAttributes}
         storeId={model.context.storeId}
         currencyCode={brand.currencyCode}
-        supportsRush={supportsRushPricing(brand.businessLineWorkflow, model.view.order.businessLine)}
+        supportsRush={pricesRush || model.opened?.pricingTier === "rush"}
         goodsLine={closedSale}
         tierRepricesLine={result.tierChanged}
         issues={result.issues}

@@ -14,7 +14,7 @@ import { trialDateProblem } from "#shared/utils/business-date.ts";
 export interface GarmentRecord {
   readonly entries: readonly GarmentEntry[];
   readonly quantity: number;
-  /** The requested tier. A line without rush pricing resolves it to `normal`. */
+  /** The requested tier. A line without rush pricing resolves it to `normal`, except on a garment sold as `rush`. */
   readonly pricingTier: PricingTier;
   readonly notes?: string;
 }
@@ -37,7 +37,8 @@ export const isSizingOnlyChange = (stored: readonly AppliedAttribute[], entries:
   sameAnswers(appliedAttributesToEntries(stored).map(withoutNumber), entries.map(withoutNumber));
 
 /**
- * Prices a garment of a committed order. The agreed prices are kept unless the tier changes.
+ * Prices a garment of a committed order. The agreed prices are kept unless the tier changes, and the tier is kept until
+ * somebody changes it, also after its line has stopped pricing rush work.
  * A garment that is being added has no `stored`, and so no agreed prices.
  */
 export function composeAmendment(
@@ -45,9 +46,10 @@ export function composeAmendment(
   stored: OrderDetail | undefined,
   { businessLineWorkflow, businessLine, chain, storeId, currencyCode }: CopyContext,
 ) {
-  const resolve = (asked: PricingTier = "normal") => resolvePricingTier(businessLineWorkflow, businessLine, asked);
-  const tier = resolve(pricingTier);
-  const tierChanged = stored !== undefined && tier !== resolve(stored.pricingTier);
+  const agreedTier = stored && (stored.pricingTier ?? "normal");
+  const tier =
+    pricingTier === agreedTier ? pricingTier : resolvePricingTier(businessLineWorkflow, businessLine, pricingTier);
+  const tierChanged = stored !== undefined && tier !== agreedTier;
   const agreed = stored && agreedTermsFrom(stored.appliedAttributes);
   const composed = composeGarment({ entries, chain, tier, storeId, currencyCode, agreed, isRequoted: tierChanged });
   return { ...composed, tier, tierChanged };
