@@ -156,6 +156,28 @@ describe("a correction", () => {
     await correct("out 12:40", correction.id);
   });
 
+  test("of equal punches from two tills the first counts, until a manager moves it or adds what lies between", async () => {
+    const { punch, correct, board } = await openShop();
+    const [, first] = await punch("Ali", "in 08:00", "out 16:00", "out 17:00");
+    const standing = async () => (await board())?.rows[0]?.today.map(({ kind, at }) => [kind, at]);
+    const day = (...punches: readonly string[]) =>
+      punches.map((text) => [text.split(" ")[0], tehran(`2026-03-10 ${text.split(" ")[1]}`)]);
+    expect(await standing()).toEqual(day("in 08:00", "out 16:00"));
+
+    const later = await correct("out 17:30", first);
+    expect(await standing()).toEqual(day("in 08:00", "out 17:30"));
+    await correct("out 15:00", later.id);
+    expect(await standing()).toEqual(day("in 08:00", "out 15:00"));
+    await correct("in 15:30");
+    expect(await standing()).toEqual(day("in 08:00", "out 15:00", "in 15:30", "out 17:00"));
+  });
+
+  test("of two clock-ins in a row, the person is in since the first", async () => {
+    const { punch, board } = await openShop();
+    await punch("Ali", "in 08:00", "in 08:05");
+    expect((await board())?.rows[0]?.state).toEqual({ clockedIn: true, since: tehran("2026-03-10 08:00") });
+  });
+
   test.each([
     ["in the future", "out 18:01"],
     ["at the time of another punch", "out 08:00"],

@@ -20,7 +20,7 @@ import { mayCorrectPunchesOf, mayManageClockHere } from "#ui/db/attendance/permi
 import { type Actor, createdBy } from "#ui/db/audit.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
-import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
+import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
 import { findCredentialForUser } from "#ui/db/readers.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { ReadSteps, WriteSteps } from "#ui/db/store/collection-steps.ts";
@@ -103,7 +103,8 @@ export async function correctPunch(
       refuse("userId", "attendance_not_yours", message);
     }
     const fields = { clientPunchId, kind, at, reason, replacesPunchId };
-    const problem = punchCorrectionProblem(day.punches, { ...fields, businessDate: day.date }, nowAsDateString());
+    const corrected = { id: newId(), ...fields, businessDate: day.date };
+    const problem = punchCorrectionProblem(day.punches, corrected, nowAsDateString());
     if (problem) refuse("at", "punch_correction", problem);
     return yield* write(collections.time_punches, day, context, context.actor, fields);
   });

@@ -1,7 +1,7 @@
 import Plus from "lucide-react/icons/plus";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { useState } from "react";
-import { clockGapMinutes, effectivePunches, hasClockGap } from "#shared/business/attendance/punches.ts";
+import { clockGapMinutes, hasClockGap, standingPunchesOn } from "#shared/business/attendance/punches.ts";
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -21,8 +21,8 @@ export function PunchHistory({ row, manager }: { readonly row: ClockRow; readonl
   const { context, clock } = manager;
   const { user, recent, missing } = row;
   const mayFix = mayCorrectPunchesOf(context, user);
-  const standing = new Set(effectivePunches(recent));
   const days = [...groupBy(recent, ({ businessDate }) => businessDate)].reverse();
+  const standing = new Set(days.flatMap(([date, punches]) => standingPunchesOn(punches, date)));
 
   return (
     <div className="grid gap-field border-t bg-muted p-group">
@@ -47,7 +47,7 @@ export function PunchHistory({ row, manager }: { readonly row: ClockRow; readonl
                 <PunchLine
                   key={punch.id}
                   punch={punch}
-                  isReplaced={!standing.has(punch)}
+                  counts={standing.has(punch)}
                   label={punchText(punch, clock, t)}
                   onFix={mayFix ? () => setTarget({ kind: punch.kind, date, replaces: punch }) : undefined}
                   fixName={fill(t.clockFixName, { name: user.name, time: clockTime(punch.at, clock) })}
@@ -74,19 +74,20 @@ export function PunchHistory({ row, manager }: { readonly row: ClockRow; readonl
 
 interface PunchLineProps {
   readonly punch: TimePunch;
-  readonly isReplaced: boolean;
+  /** False for a punch that was replaced, and for one that another till had already recorded. */
+  readonly counts: boolean;
   readonly label: string;
   readonly onFix: (() => void) | undefined;
   readonly fixName: string;
 }
 
-function PunchLine({ punch, isReplaced, label, onFix, fixName }: PunchLineProps) {
+function PunchLine({ punch, counts, label, onFix, fixName }: PunchLineProps) {
   const t = useStrings();
   return (
     <div className="min-w-0">
       <p className="flex h-control items-center gap-near">
-        {isReplaced ? <s className="text-muted-foreground">{label}</s> : <span className="font-title">{label}</span>}
-        {!isReplaced && onFix && (
+        {counts ? <span className="font-title">{label}</span> : <s className="text-muted-foreground">{label}</s>}
+        {counts && onFix && (
           <Button variant="link" size="xs" aria-label={fixName} onClick={onFix}>
             {t.clockFix}
           </Button>

@@ -23,14 +23,32 @@ export const inTimeOrder = <P extends Punch>(punches: readonly P[]): P[] =>
   [...punches].sort((one, other) => compareInstants(one.at, other.at) || (one.id < other.id ? -1 : 1));
 
 /** The punches that no correction has replaced, in their given order. */
-export function effectivePunches<P extends Punch>(punches: readonly P[]): P[] {
+function effectivePunches<P extends Punch>(punches: readonly P[]): P[] {
   const replaced = new Set(punches.map(({ replacesPunchId }) => replacesPunchId));
   return punches.filter(({ id }) => !replaced.has(id));
 }
 
-/** Sorted by time, which differs from the order of writing once a punch has been corrected. */
+/** The day's punches that count, sorted by time. A correction makes that differ from the order of writing. */
 export const standingPunchesOn = <P extends Punch>(punches: readonly P[], day: BusinessDate): P[] =>
-  inTimeOrder(effectivePunches(punches).filter(({ businessDate }) => businessDate === day));
+  withoutRepeats(inTimeOrder(effectivePunches(punches).filter(({ businessDate }) => businessDate === day)));
+
+/**
+ * Two tills can each record the same clock-in or clock-out. Of equal punches in a row the first counts, unless a
+ * manager has moved one of them: then the last one moved counts. A clock-out before any clock-in never counts.
+ */
+function withoutRepeats<P extends Punch>(day: readonly P[]): P[] {
+  const runs: P[][] = [];
+  for (const punch of day) {
+    const run = runs.at(-1);
+    if (run?.[0]?.kind === punch.kind) run.push(punch);
+    else if (run || punch.kind === "in") runs.push([punch]);
+  }
+  return runs.flatMap((run) => {
+    const moved = run.filter(({ replacesPunchId }) => replacesPunchId !== undefined);
+    // Ids are made in the order of writing.
+    return moved.length > 0 ? moved.reduce((last, punch) => (punch.id > last.id ? punch : last)) : run.slice(0, 1);
+  });
+}
 
 export function clockStateOn(punches: readonly Punch[], day: BusinessDate): ClockState {
   const last = standingPunchesOn(punches, day).at(-1);
@@ -41,9 +59,9 @@ export const nextPunchKind = ({ clockedIn }: ClockState): PunchKind => (clockedI
 
 /** The days before today that end on a clock-in, newest first. */
 export function missingClockOuts(punches: readonly Punch[], today: BusinessDate): MissingClockOut[] {
-  const days = groupBy(inTimeOrder(effectivePunches(punches)), ({ businessDate }) => businessDate);
+  const days = groupBy(inTimeOrder(punches), ({ businessDate }) => businessDate);
   return [...days].reverse().flatMap(([date, day]) => {
-    const last = day.at(-1);
+    const last = standingPunchesOn(day, date).at(-1);
     return date < today && last?.kind === "in" ? [{ date, punchId: last.id }] : [];
   });
 }
@@ -58,24 +76,21 @@ export function livePunchProblem(punches: readonly Punch[], kind: PunchKind, tod
  * state.
  */
 export const isBehindLastPunch = (punches: readonly Punch[], today: BusinessDate, now: string): boolean =>
-  standingPunchesOn(punches, today).some(({ at }) => isAfter(at, now));
+  effectivePunches(punches).some(({ businessDate, at }) => businessDate === today && isAfter(at, now));
 
-export function punchCorrectionProblem(
-  punches: readonly Punch[],
-  correction: Omit<Punch, "id">,
-  now: string,
-): string | undefined {
+/** No correction may push aside a punch that counts, other than the one that it replaces. */
+export function punchCorrectionProblem(punches: readonly Punch[], correction: Punch, now: string): string | undefined {
   const { businessDate, replacesPunchId } = correction;
   const standing = standingPunchesOn(punches, businessDate);
   const kept = standing.filter(({ id }) => id !== replacesPunchId);
   if (replacesPunchId !== undefined && kept.length === standing.length) {
-    return "The punch to replace is not one of that day, or was replaced already.";
+    return "The punch to replace is not one that counts on that day.";
   }
-  const day = [...kept, correction].sort((one, other) => compareInstants(one.at, other.at));
-  if (day.some(({ at }) => isAfter(at, now))) return "A punch cannot lie in the future.";
-  if (new Set(day.map(({ at }) => Date.parse(at))).size < day.length) return "Two punches cannot share a time.";
-  const runsInTurn = day.every(({ kind }, index) => kind === (index % 2 === 0 ? "in" : "out"));
-  return runsInTurn ? undefined : "A day's punches run in, out, in, out.";
+  const wanted = [...kept, correction];
+  if (wanted.some(({ at }) => isAfter(at, now))) return "A punch cannot lie in the future.";
+  if (new Set(wanted.map(({ at }) => Date.parse(at))).size < wanted.length) return "Two punches cannot share a time.";
+  const corrected = standingPunchesOn([...punches, correction], businessDate);
+  return wanted.every((punch) => corrected.includes(punch)) ? undefined : "A day's punches run in, out, in, out.";
 }
 
 /** Checks what the collection's schema cannot: that the fields agree with each other. */
