@@ -1,6 +1,6 @@
 import { combineLatest, defer, firstValueFrom, map, type Observable, of, Subject, switchMap, tap } from "rxjs";
 import { composeLedger, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
-import { PAYOUT_ROLES, payoutRosterFor } from "#shared/business/pay/payout-roster.ts";
+import { payoutRosterFor } from "#shared/business/pay/payout-roster.ts";
 import type { AccrualBasis } from "#shared/business/pay/salary-accrual.ts";
 import { type Branch, startAhead } from "#ui/db/branch-reads.ts";
 import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
@@ -76,16 +76,14 @@ const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<Payou
 /** A separate stage, so that a payout does not recompute everybody's wage. */
 function roster$(database: TillDatabase, { brandId, designerId, ...scope }: LedgerScope) {
   const people = database.users.find({
-    selector: { deletedAt: "", brandId, role: { $in: PAYOUT_ROLES } },
+    selector: { deletedAt: "", brandId },
     index: ["deletedAt", "brandId", "role"],
   });
   return combineLatest([people.$, salaryAdjustments$(database, brandId), wagePlaces$(database, brandId)]).pipe(
     map(([users, adjustments, places]) => {
       const capped = adjustments.capped || places.capped;
-      const candidates = PAYOUT_ROLES.flatMap((role) => users.filter((user) => user.role === role)).filter(
-        ({ id }) => !designerId || id === designerId,
-      );
-      return { roster: payoutRosterFor(candidates, adjustments.rows, capped ? [] : places.rows, scope), capped };
+      const listed = users.filter(({ id }) => !designerId || id === designerId);
+      return { roster: payoutRosterFor(listed, adjustments.rows, capped ? [] : places.rows, scope), capped };
     }),
   );
 }

@@ -105,6 +105,23 @@ describe("the ledger", () => {
     expect(await refusalOf(pay(1, { designerId: "gone" }))).toBe("RECORD_NOT_FOUND");
   });
 
+  test.each([
+    ["a cashier without a wage", { role: "cashier" }],
+    [
+      "a manager whom head office pays",
+      { role: "store_manager", salaryAmount: toman(9), salaryStartDate: "2025-01-01" },
+    ],
+    ["an owner", { role: "brand_admin" }],
+  ] as const)("what a tailor earned is listed and paid after they have become %s", async (_, fields) => {
+    const { database, work, pay, ledger, zahra } = await open();
+    await work(700);
+    await database.users.modify("zahra", (user) => ({ ...user, ...fields }));
+    expect(await zahra()).toMatchObject({ owed: toman(700), salaried: false });
+    expect(await refusalOf(pay(700))).toBe("accepted");
+    expect([await zahra(), await refusalOf(pay(1))]).toEqual([undefined, "RECORD_NOT_FOUND"]);
+    expect(await ledger()).toMatchObject({ totalEarned: toman(700), totalPaidOut: toman(700), artisansHere: 0 });
+  });
+
   test("counts the work priced by hand since the last payout that is not voided", async () => {
     const { work, paid, zahra } = await open();
     await work(1, { rateIsOneOff: true, endedAt: "2026-03-01T08:00:00.000Z" });

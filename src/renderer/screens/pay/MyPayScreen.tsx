@@ -1,7 +1,7 @@
 import Wallet from "lucide-react/icons/wallet";
 import type { PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
 import type { PaidElsewhereRow } from "#shared/business/pay/payout-roster.ts";
-import { type AccruedMonth, salaryTermsOf } from "#shared/business/pay/salary-accrual.ts";
+import type { AccruedMonth } from "#shared/business/pay/salary-accrual.ts";
 import { shareAt } from "#shared/business/pay/wage-shares.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { sumMoney } from "#shared/utils/money.ts";
@@ -54,10 +54,10 @@ function MyPay({ desk }: { readonly desk: PayDesk }) {
     );
   }
   if (ledger.beyondCeiling) return <Problem text={t.payoutsBeyondCeiling} />;
-  const [here] = ledger.balances;
+  const here = ledger.balances.find(({ salaried }) => salaried);
   const [elsewhere] = ledger.paidElsewhere;
   const row = here ?? elsewhere;
-  if (!row || !salaryTermsOf(row.user)) return <EmptyNotice icon={Wallet} title={t.myPayNoSalary} />;
+  if (!row) return <EmptyNotice icon={Wallet} title={t.myPayNoSalary} />;
 
   const months = here ? (shareAt(here.wageShares, desk.context.storeId)?.months ?? []) : monthsOfAllPlaces(row);
   return (

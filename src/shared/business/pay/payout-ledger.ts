@@ -2,7 +2,6 @@ import { ARTISAN_COLLATOR } from "#shared/business/pay/artisan-pay.ts";
 import { netPayCorrections } from "#shared/business/pay/corrections.ts";
 import type { EarningsTally } from "#shared/business/pay/earnings-tally.ts";
 import type { PaidElsewhereRow, PaidPerson, PayoutRoster } from "#shared/business/pay/payout-roster.ts";
-import { salaryTermsOf } from "#shared/business/pay/salary-accrual.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -12,7 +11,6 @@ import { addMoney, type Money, money, sumMoney } from "#shared/utils/money.ts";
 export interface PayoutBalance extends PaidPerson {
   /** Completed spells at this branch, with their corrections. */
   readonly commissionEarned: Money;
-  readonly salaried: boolean;
   readonly earned: Money;
   /** How many spells since the last payout were priced by hand. */
   readonly setByHand: number;
@@ -57,12 +55,14 @@ export function composeLedger({ roster, currencyCode, beyondCeiling, ...inputs }
   const payoutsOf = byPerson(inputs.payouts.filter(isLivePayout));
   const correctionsOf = byPerson(inputs.corrections);
 
-  const balances = roster.people
-    .map((person) => {
-      const { id } = person.user;
-      return balanceOf(person, inputs.earnings, correctionsOf(id), payoutsOf(id), currencyCode);
-    })
-    .sort((a, b) => b.owed.amount - a.owed.amount || byName(a, b));
+  const balanceFor = (person: PaidPerson) => {
+    const { id } = person.user;
+    return balanceOf(person, inputs.earnings, correctionsOf(id), payoutsOf(id), currencyCode);
+  };
+  const earnedBefore = roster.others.map(balanceFor).filter(({ commissionEarned }) => commissionEarned.amount !== 0);
+  const balances = [...roster.people.map(balanceFor), ...earnedBefore].sort(
+    (a, b) => b.owed.amount - a.owed.amount || byName(a, b),
+  );
   const owing = balances.filter(isOwed);
   return {
     balances: balances.filter((one) => inputs.listsEverybody || isHere(one) || one.owed.amount !== 0),
@@ -105,7 +105,6 @@ function balanceOf(
   return {
     ...person,
     commissionEarned,
-    salaried: salaryTermsOf(person.user) !== undefined,
     earned,
     setByHand: earnings.countSetByHand(person.user.id, lastPaidAt),
     paidOut,

@@ -5,11 +5,9 @@ import { shareAt, splitAccrualByPlace, type WageShare } from "#shared/business/p
 import type { SalaryAdjustment } from "#shared/collections/salary-adjustment/salary-adjustment.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { WagePlace } from "#shared/collections/wage-place/wage-place.schema.ts";
-import { DESIGNER_ROLES, SALARIED_STAFF_ROLES } from "#shared/constants/roles.ts";
+import { isDesignerRole, isSalariedStaffRole } from "#shared/constants/roles.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { type Money, money } from "#shared/utils/money.ts";
-
-export const PAYOUT_ROLES = [...DESIGNER_ROLES, ...SALARIED_STAFF_ROLES] as const;
 
 export interface PaidElsewhereRow {
   readonly user: User;
@@ -17,8 +15,9 @@ export interface PaidElsewhereRow {
 }
 
 export interface PaidPerson extends PaidElsewhereRow {
-  /** They now work at another branch, or their wage is paid elsewhere. */
+  /** They now work at another branch, or are paid elsewhere or not at all. */
   readonly isAway: boolean;
+  readonly salaried: boolean;
   /** For the days that this branch's till pays. */
   readonly salaryAccrued: Money;
 }
@@ -26,12 +25,14 @@ export interface PaidPerson extends PaidElsewhereRow {
 export interface PayoutRoster {
   /** Everybody who has a balance at this branch. */
   readonly people: readonly PaidPerson[];
+  /** Everybody else. They have a balance only for work that they did here in an earlier role. */
+  readonly others: readonly PaidPerson[];
   /** Salaried people who work here but are not paid from this till. */
   readonly paidElsewhere: readonly PaidElsewhereRow[];
 }
 
 export function payoutRosterFor(
-  candidates: readonly User[],
+  users: readonly User[],
   adjustments: readonly SalaryAdjustment[],
   wagePlaces: readonly WagePlace[],
   { storeId, ...basis }: AccrualBasis & { readonly storeId: string },
@@ -40,12 +41,13 @@ export function payoutRosterFor(
   const nothing = money(0, basis.currencyCode);
   const people: PaidPerson[] = [];
   const paidElsewhere: PaidElsewhereRow[] = [];
-  for (const user of candidates) {
+  for (const user of users.filter(({ role }) => isDesignerRole(role) || isSalariedStaffRole(role))) {
+    const terms = salaryTermsOf(user);
     if (earnsPerGarment(user.compensationModel, user.role)) {
-      people.push({ user, isAway: !stationedAt(user, storeId), wageShares: [], salaryAccrued: nothing });
+      const isAway = !stationedAt(user, storeId);
+      people.push({ user, isAway, salaried: terms !== undefined, wageShares: [], salaryAccrued: nothing });
       continue;
     }
-    const terms = salaryTermsOf(user);
     if (!terms) continue;
 
     const periods = wagePlacePeriods(user, wagePlaces);
@@ -55,10 +57,14 @@ export function payoutRosterFor(
     const wageShares = splitAccrualByPlace(accrual, periods, basis);
     if (isPaidHere) {
       const salaryAccrued = shareAt(wageShares, storeId)?.total ?? nothing;
-      people.push({ user, isAway: !settlesHere(user, storeId), wageShares, salaryAccrued });
+      people.push({ user, isAway: !settlesHere(user, storeId), salaried: true, wageShares, salaryAccrued });
     } else {
       paidElsewhere.push({ user, wageShares });
     }
   }
-  return { people, paidElsewhere };
+  const listed = new Set(people.map(({ user }) => user.id));
+  const others = users
+    .filter(({ id }) => !listed.has(id))
+    .map((user) => ({ user, isAway: true, salaried: false, wageShares: [], salaryAccrued: nothing }));
+  return { people, others, paidElsewhere };
 }

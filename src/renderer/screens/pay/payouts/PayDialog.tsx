@@ -51,7 +51,7 @@ export function PayDialog({ desk: { brand, context, zone, today }, balance, onCo
   const isTooMuch = asked > owed.amount;
   const isInFuture = paidOn !== undefined && paidOn > today;
   const isBlocked = asked <= 0 || isTooMuch || isInFuture;
-  const isCounterStaff = isSalariedStaffRole(user.role);
+  const isCounterStaff = isPaidAsCounterStaff(balance);
   const MethodIcon = METHOD_ICON[method];
   const input: PayoutInput = {
     clientDesignerPaymentId,
@@ -155,7 +155,7 @@ function Summary({ balance }: { readonly balance: PayoutBalance }) {
     <div className="flex flex-col gap-near">
       <p className="flex justify-between gap-group">
         <span className="text-muted-foreground">
-          {isSalariedStaffRole(role) ? t.staffDialogPerson : t.payoutDialogArtisan}
+          {isPaidAsCounterStaff(balance) ? t.staffDialogPerson : t.payoutDialogArtisan}
         </span>
         <span className="truncate font-label">
           <bdi>{name}</bdi> · {roleLabel(role, t)}
@@ -171,6 +171,9 @@ function Summary({ balance }: { readonly balance: PayoutBalance }) {
     </div>
   );
 }
+
+/** False for what a cashier earned per garment before they became one. */
+const isPaidAsCounterStaff = ({ salaried, user }: PayoutBalance): boolean => salaried && isSalariedStaffRole(user.role);
 
 const RecordLink = ({ designerId, label }: { readonly designerId: string; readonly label: string }) => (
   <Link to={pathTo(ROUTES.artisan, { designerId })} className="text-primary underline underline-offset-4">
