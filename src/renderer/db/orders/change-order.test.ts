@@ -108,7 +108,10 @@ describe("amending a garment", () => {
   test("a rush garment stays rush after its line has stopped pricing rush work, until somebody changes it", async () => {
     const { database, context, first, garment, change, total } = await openOrder(undefined);
     await change(first, { pricingTier: "rush" });
-    const rushOff = { ...context, businessLineWorkflow: { mens: { supportsRushPricing: false } } };
+    const rushOff = {
+      ...context,
+      businessLineWorkflow: { mens: { requiresDesignerStep: true, supportsRushPricing: false } },
+    };
     const tierAfter = async (edit: Partial<GarmentEdit>) => {
       expect(await amendGarment(database, first, { ...shirt(104), ...edit }, rushOff)).toEqual({ kind: "saved" });
       return (await garment(first)).pricingTier;

@@ -37,8 +37,8 @@ interface GarmentListProps {
   readonly onPrintGarment?: ((orderDetailId: string) => void) | undefined;
   readonly printDisabled?: boolean | undefined;
   readonly lockedIds?: ReadonlySet<string> | undefined;
-  /** Given for a closed sale of goods, to which nothing can be added. */
-  readonly closedSaleNote?: string | undefined;
+  /** Why nothing can be added: a finished sale of goods, or a cancelled order. */
+  readonly closedNote?: string | undefined;
   readonly cloth?: ReadonlyMap<string, ClothRailEntry> | undefined;
   /** What does not stop the order, but should be known before it is taken. */
   readonly warnings?: ReadonlyMap<string, string> | undefined;
@@ -46,7 +46,7 @@ interface GarmentListProps {
 
 /** One card per garment, beside the garment form. */
 export function GarmentList(props: GarmentListProps) {
-  const { composed, disabled, closedSaleNote, onAdd, onRepeat } = props;
+  const { composed, disabled, closedNote, onAdd, onRepeat } = props;
   const t = useStrings();
   const actions = (
     <>
@@ -62,8 +62,8 @@ export function GarmentList(props: GarmentListProps) {
       )}
     </>
   );
-  if (composed.length === 0 && closedSaleNote)
-    return <p className="m-auto text-center text-muted-foreground">{closedSaleNote}</p>;
+  const closed = closedNote && <p className="m-auto text-center text-muted-foreground">{closedNote}</p>;
+  if (composed.length === 0 && closed) return closed;
   if (composed.length === 0) {
     return (
       <Empty className="my-auto gap-near p-0">
@@ -83,7 +83,7 @@ export function GarmentList(props: GarmentListProps) {
           <GarmentCard key={garment.orderDetailId} {...props} {...{ garment, result }} number={at + 1} />
         ))}
       </ol>
-      {!closedSaleNote && <div className="flex gap-near *:flex-1">{actions}</div>}
+      {closed || <div className="flex gap-near *:flex-1">{actions}</div>}
     </>
   );
 }

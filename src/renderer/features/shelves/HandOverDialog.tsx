@@ -85,6 +85,12 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
       ) : (
         <>
           <ReadyGarments model={model} order={order} />
+          {model.gone.map((garment) => (
+            <p key={garment.id} role="status" className="flex items-center gap-field px-field">
+              <OrderNumber order={order} garment={garment} />
+              {t.shelvesAlreadyHandedOver}
+            </p>
+          ))}
           <OwedNotice
             totals={view?.totals}
             collect={
@@ -127,7 +133,7 @@ function ReadyGarments({ model, order }: { readonly model: HandOverModel; readon
   const t = useStrings();
   const shelfLabelOf = useShelfLabels(model.ready);
   if (!model.view) return <p className="text-muted-foreground">{t.loading}</p>;
-  if (model.ready.length === 0) return <p>{t.shelvesHandOverNone}</p>;
+  if (model.ready.length === 0) return model.gone.length === 0 && <p>{t.shelvesHandOverNone}</p>;
   return (
     <fieldset className="grid min-w-0 grid-cols-1 gap-tight">
       <legend className="mb-tight text-xs text-muted-foreground">{t.shelvesHandOverReady}</legend>

@@ -185,6 +185,15 @@ describe("the hand-over dialog", () => {
     expect(onHandedOver).not.toHaveBeenCalled();
   });
 
+  test("a garment that another till hands over meanwhile is already handed over, and is not handed over again", async () => {
+    const { database, onHandedOver } = await openHandOver();
+    await act(() => database.order_details.modify("garment", (one) => ({ ...one, status: "delivered" })));
+    await untilShown(t.shelvesAlreadyHandedOver);
+    expect(isEnabled(buttonWith(t.shelvesHandOver))).toBe(false);
+    expect(document.body.textContent).not.toContain(t.shelvesHandOverNone);
+    expect(onHandedOver).not.toHaveBeenCalled();
+  });
+
   test("names what the shop owes, and gives it back", async () => {
     const { database, pay, ledger } = await openHandOver();
     await pay(tender("cash", 1000));

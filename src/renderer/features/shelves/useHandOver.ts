@@ -36,12 +36,14 @@ export function useHandOver(order: Order, onHandedOver: () => void) {
   const ready = view?.garments.filter(({ status }) => status === "ready_for_delivery") ?? [];
   // Selected only once, because a garment that becomes ready later has not been given to the customer.
   if (view && !choice) setChoice(ready.map(({ id }) => id));
-  const chosen = choice ?? [];
+  const gone = view?.garments.filter(({ id, status }) => status === "delivered" && choice?.includes(id)) ?? [];
+  const chosen = choice?.filter((id) => !gone.some((garment) => garment.id === id)) ?? [];
   const textOf = (failure: unknown) => errorText(renderError(failure, t));
 
-  function finish({ finalFailed }: HandOverReport) {
+  function finish({ finalFailed, delivered }: HandOverReport) {
     if (finalFailed) setFinalMissing(true);
-    else onHandedOver();
+    // Otherwise another till was quicker, and the dialog shows that.
+    else if (delivered.length > 0) onHandedOver();
   }
 
   function afterPayment({ outcome, report, handOverFailure }: PaidHandOver): CollectResult {
@@ -63,6 +65,8 @@ export function useHandOver(order: Order, onHandedOver: () => void) {
   return {
     view,
     ready,
+    /** Handed over since they were chosen, by another till or before this one was stopped. */
+    gone: write.isBusy || isCollecting ? [] : gone,
     chosen,
     isCollecting,
     isFinalMissing,

@@ -46,7 +46,7 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
         <Empty className="my-auto">
           <EmptyHeader>
             <Shirt />
-            {!model.closedSale && <EmptyDescription>{t.orderAmendPick}</EmptyDescription>}
+            {!model.closedNote && <EmptyDescription>{t.orderAmendPick}</EmptyDescription>}
           </EmptyHeader>
         </Empty>
       )}
@@ -110,7 +110,7 @@ function Editor({ model, row }: EditorProps) {
         onFieldFocused={model.fieldFocused}
         onEntry={model.setEntry}
         onGarment={model.changeGarment}
-        onDuplicate={model.opened && !closedSale ? () => void model.duplicate() : undefined}
+        onDuplicate={model.opened && !model.closedNote ? () => void model.duplicate() : undefined}
       />
       {cloth.dialog}
     </>

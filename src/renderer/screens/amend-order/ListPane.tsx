@@ -38,7 +38,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
           attempted
           disabled={model.saving}
           lockedIds={model.lockedIds}
-          closedSaleNote={model.closedSale ? t.retClosedSale : undefined}
+          closedNote={model.closedNote}
           onSelect={model.select}
           onAdd={model.startNew}
         />

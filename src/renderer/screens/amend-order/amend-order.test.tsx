@@ -92,6 +92,18 @@ test.each(["length", "quantity"])("a half-typed %s keeps the garment open until 
   await vi.waitFor(() => expect(document.querySelector<HTMLInputElement>(selector)?.value).toBe(stored));
 });
 
+test("an order that another till cancels says so, and asks for no garment", async () => {
+  const { database, lineId } = await openShirt();
+  const { orderId = "", createdAt = "" } = (await database.order_details.get(lineId)) ?? {};
+  const garments = { selector: { orderId }, index: ["orderId", "detailNumber"] } as const;
+  for (const { id } of await database.order_details.find(garments).exec()) {
+    await act(() => database.order_details.modify(id, (one) => ({ ...one, status: "cancelled" })));
+  }
+  await act(() => database.orders.modify(orderId, (order) => ({ ...order, cancelledAt: createdAt })));
+  await untilShown(t.errorAlreadyCancelled);
+  expect(buttonNamed(t.orderAddGarment)).toBeUndefined();
+});
+
 test("edits of a garment that another till has given out meanwhile can be discarded", async () => {
   const { database, lineId, card, lengthBox } = await openShirt();
   typeInto(lengthBox, "3");

@@ -94,6 +94,7 @@ export function useAmendOrder(sources: AmendSources) {
   const dirty =
     open !== undefined && selected !== undefined && (isRecordChanged(open) || cloth.isChanged || isHalfTyped);
   const closedSale = !isProductionLine(businessLine);
+  const closedNote = closedSale ? t.retClosedSale : order.cancelledAt ? t.errorAlreadyCancelled : undefined;
   const lockedIds = new Set(garments.filter(({ status }) => !canEditOrderDetail(status)).map(({ id }) => id));
 
   const updateMessages = (change: Messages) => setMessages((current) => ({ ...current, ...change }));
@@ -253,6 +254,8 @@ export function useAmendOrder(sources: AmendSources) {
     cloth,
     lockedIds,
     closedSale,
+    /** Why nothing can be added to the order. */
+    closedNote,
     dirty,
     saving,
     pane,

@@ -217,7 +217,7 @@ test("the record offers no correction while earlier ones may still be on their w
   await vi.waitUntil(() => button(WORDS.designCorrectPay));
 });
 
-test("the pay dialog blocks an amount above the balance, and stays open when another till has paid meanwhile", async () => {
+test("the pay dialog blocks an amount above the balance, also once another till has paid meanwhile", async () => {
   const office = await openPayOffice();
   await office.work(500);
   show(<PayoutsScreen />, office, office.user, "designer_payment.void");
@@ -234,9 +234,9 @@ test("the pay dialog blocks an amount above the balance, and stays open when ano
   expect(button(WORDS.payoutDialogConfirm)).toHaveProperty("disabled", true);
 
   typeInto(box, "500");
+  expect(text()).not.toContain(WORDS.payoutDialogTooMuch);
   await office.paid(100);
-  await press(WORDS.payoutDialogConfirm);
-  await shows(WORDS.errorAmountOverWhatIsLeft);
+  await shows(WORDS.payoutDialogTooMuch);
   typeInto(box, "400");
   await press(WORDS.payoutDialogConfirm);
   await shows(WORDS.payoutDialogDone);

@@ -76,6 +76,7 @@ const en = {
   shelvesOverpaid: "must still be given back to the customer.",
   shelvesTakePaymentAndHandOver: "Take payment and hand over",
   shelvesHandedOverConfirmation: "Handed over.",
+  shelvesAlreadyHandedOver: "Already handed over.",
   shelvesPaidNotHandedOver: "The payment is recorded; do not take it again. The hand-over did not go through.",
   shelvesFinalNotWritten:
     "The hand-over is recorded, but the order’s final FBR invoice could not be written. Tell a manager if it stays so.",
@@ -158,6 +159,7 @@ const fa: Translated<typeof en> = {
   shelvesOverpaid: "باید به مشتری پس داده شود.",
   shelvesTakePaymentAndHandOver: "دریافت وجه و تحویل",
   shelvesHandedOverConfirmation: "تحویل داده شد.",
+  shelvesAlreadyHandedOver: "قبلاً تحویل داده شده است.",
   shelvesPaidNotHandedOver: "پرداخت ثبت شده است؛ دوباره دریافت نکنید. تحویل انجام نشد.",
   shelvesFinalNotWritten: "تحویل ثبت شد، اما فاکتور نهایی FBR این سفارش نوشته نشد. اگر درست نشد به مدیر خبر دهید.",
   shelvesFinalRetry: "نوشتن دوبارهٔ فاکتور",
@@ -239,6 +241,7 @@ const ur: Translated<typeof en> = {
   shelvesOverpaid: "گاہک کو واپس دینے ہیں۔",
   shelvesTakePaymentAndHandOver: "رقم لیں اور حوالے کریں",
   shelvesHandedOverConfirmation: "حوالے کر دیا گیا۔",
+  shelvesAlreadyHandedOver: "پہلے ہی حوالے کیا جا چکا ہے۔",
   shelvesPaidNotHandedOver: "ادائیگی درج ہو چکی ہے؛ دوبارہ نہ لیں۔ حوالگی نہیں ہو سکی۔",
   shelvesFinalNotWritten: "حوالگی درج ہو گئی، مگر آرڈر کی حتمی FBR انوائس نہیں بن سکی۔ نہ بنے تو مینیجر کو بتائیں۔",
   shelvesFinalRetry: "انوائس دوبارہ بنائیں",

@@ -25,21 +25,26 @@ import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { AmountDialog, type WritingDialog } from "#ui/screens/pay/dialog-frames.tsx";
 import { Count, Problem } from "#ui/screens/pay/pieces.tsx";
-import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
+import { type PayDesk, usePayoutLedger } from "#ui/screens/pay/usePayDesk.ts";
 import { WageByMonth } from "#ui/screens/pay/WageMonths.tsx";
 import { paymentMethodLabel, roleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface PayDialogProps extends WritingDialog<PayoutInput> {
   readonly desk: PayDesk;
-  /** The balance when the dialog opened. The writer checks against the current ledger. */
-  readonly balance: PayoutBalance;
+  /** The balance when the dialog opened. */
+  readonly opened: PayoutBalance;
 }
 
-export function PayDialog({ desk: { brand, context, zone, today }, balance, onConfirm, ...dialog }: PayDialogProps) {
+export function PayDialog({ desk, opened, onConfirm, ...dialog }: PayDialogProps) {
   const t = useStrings();
   const mayOpenRecord = isOpenTo(ROUTES.artisan, useRouteAccess());
+  const { brand, context, zone, today } = desk;
   const { currencyCode, storeId } = context;
+  const ledger = usePayoutLedger(desk, { designerId: opened.user.id });
+  // Kept while it is being paid, or the dialog would call this payout too much before it closes.
+  const [paying, setPaying] = useState<PayoutBalance>();
+  const balance = paying ?? ledger?.balances[0] ?? opened;
   const { user, owed } = balance;
   const [clientDesignerPaymentId] = useState(newClientId);
   const [amount, setAmount] = useState(isOwed(balance) ? owed.amount : undefined);
@@ -62,6 +67,13 @@ export function PayDialog({ desk: { brand, context, zone, today }, balance, onCo
     notes: note.trim() || undefined,
   };
 
+  async function pay() {
+    setPaying(balance);
+    const isWritten = await onConfirm(input);
+    if (!isWritten) setPaying(undefined);
+    return isWritten;
+  }
+
   const notices = (
     <>
       {asked <= 0 && (
@@ -83,7 +95,7 @@ export function PayDialog({ desk: { brand, context, zone, today }, balance, onCo
       action={t.payoutDialogConfirm}
       isBlocked={isBlocked}
       notices={notices}
-      onConfirm={() => onConfirm(input)}
+      onConfirm={pay}
     >
       <Summary balance={balance} />
       {balance.salaried && (

@@ -118,7 +118,7 @@ function PayoutsDialog({ desk, dialog, onDone, onClose }: PayoutsDialogProps) {
         await recordPayout(database, input, context);
         onDone(t.payoutDialogDone);
       });
-    return <PayDialog {...state} desk={desk} balance={dialog.balance} onConfirm={pay} />;
+    return <PayDialog {...state} desk={desk} opened={dialog.balance} onConfirm={pay} />;
   }
   if (dialog.kind === "void") {
     const confirmVoid = (reason: string) =>
