@@ -44,7 +44,7 @@ export function PayDialog({ desk, opened, onConfirm, ...dialog }: PayDialogProps
   const ledger = usePayoutLedger(desk, { designerId: opened.user.id });
   // Kept while it is being paid, or the dialog would call this payout too much before it closes.
   const [paying, setPaying] = useState<PayoutBalance>();
-  const balance = paying ?? ledger?.balances[0] ?? opened;
+  const balance = (dialog.error === undefined && paying) || (ledger?.balances[0] ?? opened);
   const { user, owed } = balance;
   const [clientDesignerPaymentId] = useState(newClientId);
   const [amount, setAmount] = useState(isOwed(balance) ? owed.amount : undefined);
@@ -67,11 +67,9 @@ export function PayDialog({ desk, opened, onConfirm, ...dialog }: PayDialogProps
     notes: note.trim() || undefined,
   };
 
-  async function pay() {
+  function pay() {
     setPaying(balance);
-    const isWritten = await onConfirm(input);
-    if (!isWritten) setPaying(undefined);
-    return isWritten;
+    return onConfirm(input);
   }
 
   const notices = (
