@@ -1,3 +1,4 @@
+import { firstValueFrom } from "rxjs";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { formatCustomerNumber } from "#shared/business/orders/order-number.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
@@ -6,7 +7,7 @@ import { currentConsent, recordConsent } from "#ui/db/customers/consent.ts";
 import { createCustomer, type NewCustomer } from "#ui/db/customers/create-customer.ts";
 import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
-import { customerSearch$, searchCustomers } from "#ui/db/customers/search.ts";
+import { customerIdsOfTerm, customerSearch$ } from "#ui/db/customers/search.ts";
 import { setCustomerTags } from "#ui/db/customers/tags.ts";
 import { retireCustomer, updateCustomer } from "#ui/db/customers/update-customer.ts";
 import { BRAND_ID, issueNumbers, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
@@ -55,7 +56,7 @@ describe("search", () => {
   ])("%j finds %j", async (term, ...names) => {
     const till = await openTestTill();
     for (const [name, phone] of PEOPLE) await register(till, { name, phone });
-    const found = await searchCustomers(till.database, { brandId: BRAND_ID, term });
+    const found = await firstValueFrom(customerSearch$(till.database, { brandId: BRAND_ID, term }));
     expect(found.map(({ name }) => name)).toEqual(names);
   });
 
@@ -64,7 +65,7 @@ describe("search", () => {
     const till = await openTestTill();
     for (const phone of ["0912 300 0001", "0912 300 0002", `0935 555 ${term}`])
       await register(till, { name: phone, phone });
-    const [found] = await searchCustomers(till.database, { brandId: BRAND_ID, term, limit: 2 });
+    const [found] = await firstValueFrom(customerSearch$(till.database, { brandId: BRAND_ID, term, limit: 2 }));
     expect(found?.name).toBe(`0935 555 ${term}`);
   });
 
@@ -82,6 +83,8 @@ describe("search", () => {
     expect(seen.at(-1)).toBe("Sara One,Sara Two");
     await retireCustomer(database, first.id, MARYAM);
     expect(seen.at(-1)).toBe("Sara Two,Sara Three");
+    // Their orders are still looked for.
+    expect(await customerIdsOfTerm(database, { brandId: BRAND_ID, term: "sara" })).toContain(first.id);
   });
 });
 

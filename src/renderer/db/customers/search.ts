@@ -9,7 +9,7 @@ import { projection } from "#ui/db/projection.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** The most customers that one search returns. */
+/** The most customers that a list of them shows. */
 export const CUSTOMER_SEARCH_LIMIT = 25;
 
 /** The fields that a result row shows. */
@@ -37,18 +37,44 @@ export const customerSearch$ = (
 /** Loads the directory in advance, so that the first search is as fast as later ones. */
 export const prepareCustomerSearch = (database: TillDatabase): void => startAhead(directoryOf(database));
 
-/** Runs the search once and returns whole documents. */
-export async function searchCustomers(database: TillDatabase, search: CustomerSearch): Promise<readonly Customer[]> {
-  if (search.term.trim() === "") return [];
-  const matches = await firstValueFrom(customerSearch$(database, search));
-  return database.customers.getMany(matches.map(({ id }) => id));
+/**
+ * Everybody whom a term can mean, for finding their orders. Orders outlive their customer, so archived ones are included.
+ * Runs once.
+ */
+export async function customerIdsOfTerm(
+  database: TillDatabase,
+  { brandId, term }: Pick<CustomerSearch, "brandId" | "term">,
+): Promise<readonly string[]> {
+  const [directory, brand] = await firstValueFrom(
+    combineLatest([directoryOf(database), findBrand$(database, brandId)]),
+  );
+  const tests = testsOf(term, brand?.countryCode);
+  return [...directory.values()]
+    .filter((entry) => entry.brandId === brandId && tests.some((matches) => matches(entry)))
+    .map(({ id }) => id);
 }
 
-interface Entry extends CustomerMatch {
-  readonly brandId: string;
+/** The same search, for a name and a phone that are at hand. */
+export function customerMatcher(
+  term: string,
+  country: CountryCode | undefined,
+): (customer: Pick<Customer, "name" | "phone">) => boolean {
+  const tests = testsOf(term, country);
+  return ({ name, phone }) => {
+    const keys = { words: nameTokensFor(name).join(" "), phoneKey: phoneKeyIn(country, phone) };
+    return tests.some((matches) => matches(keys));
+  };
+}
+
+interface SearchKeys {
   readonly phoneKey: string;
   /** The folded words of the name. */
   readonly words: string;
+}
+
+interface Entry extends CustomerMatch, SearchKeys {
+  readonly brandId: string;
+  readonly isArchived: boolean;
 }
 
 const directories = new WeakMap<TillDatabase, Observable<ReadonlyMap<string, Entry>>>();
@@ -62,11 +88,11 @@ function directoryOf(database: TillDatabase): Observable<ReadonlyMap<string, Ent
   return directory;
 }
 
-function entryOf(customer: Customer): Entry | undefined {
-  if (customer.deletedAt !== "") return undefined;
+function entryOf(customer: Customer): Entry {
   const { id, brandId, name, nameTokens = [], phone, phoneNormalized, deviceCode, customerNumber } = customer;
   const words = nameTokens.length > 0 ? nameTokens.join(" ") : foldLettersForMatching(name);
-  return { id, brandId, name, phone, deviceCode, customerNumber, phoneKey: phoneNormalized, words };
+  const isArchived = customer.deletedAt !== "";
+  return { id, brandId, name, phone, deviceCode, customerNumber, phoneKey: phoneNormalized, words, isArchived };
 }
 
 function findMatches(
@@ -74,13 +100,9 @@ function findMatches(
   { brandId, term, limit }: Required<CustomerSearch>,
   country: CountryCode | undefined,
 ): readonly CustomerMatch[] {
-  const typed = foldDigitsToAscii(term).trim();
-  const ranks = (isPhoneLikeTerm(typed) ? phoneTests(typed, country) : nameTests(typed)).map((matches) => ({
-    matches,
-    found: [] as Entry[],
-  }));
+  const ranks = testsOf(term, country).map((matches) => ({ matches, found: [] as Entry[] }));
   for (const entry of entries) {
-    if (entry.brandId !== brandId) continue;
+    if (entry.brandId !== brandId || entry.isArchived) continue;
     // Once a rank is full, nothing after it is listed, so it does not matter what the later ones take.
     const rank = ranks.find(({ matches, found }) => found.length < limit && matches(entry));
     rank?.found.push(entry);
@@ -90,7 +112,12 @@ function findMatches(
 }
 
 /** Entries that pass an earlier test are listed before those that pass only a later one. */
-type Tests = readonly ((entry: Entry) => boolean)[];
+type Tests = readonly ((keys: SearchKeys) => boolean)[];
+
+function testsOf(term: string, country: CountryCode | undefined): Tests {
+  const typed = foldDigitsToAscii(term).trim();
+  return isPhoneLikeTerm(typed) ? phoneTests(typed, country) : nameTests(typed);
+}
 
 function nameTests(typed: string): Tests {
   const wanted = nameTokensFor(typed);

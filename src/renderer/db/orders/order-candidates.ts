@@ -1,5 +1,4 @@
 import { combineLatest, defer, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
-import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
 import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
 import type { OrderStatus } from "#shared/business/orders/order-status.ts";
 import { type Order, orderSchema } from "#shared/collections/order/order.schema.ts";
@@ -10,8 +9,9 @@ import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/busine
 import { compareInstants } from "#shared/utils/instants.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { searchCustomers } from "#ui/db/customers/search.ts";
-import { deviceCodesOnOrders, ORDER_NUMBER_INDEX, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
+import { customerIdsOfTerm } from "#ui/db/customers/search.ts";
+import { deviceCodesOnOrders, ORDER_NUMBER_INDEX, ticketIn$, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
 import { idsWithHandOver$, unfinishedOrders$ } from "#ui/db/orders/unfinished-orders.ts";
 import type { Selector } from "#ui/db/store/query.ts";
 import { matcherOf, testsOf } from "#ui/db/store/selector.ts";
@@ -32,8 +32,11 @@ export interface OrderFilters {
   readonly range?: { readonly from: BusinessDate; readonly to: BusinessDate } | undefined;
 }
 
-export interface OrderListQuery extends OrderFilters, TicketSearch {
+interface FilteredBranch extends OrderFilters, Branch {
   readonly zone: TradingZone;
+}
+
+export interface OrderListQuery extends FilteredBranch, TicketSearch {
   readonly currencyCode: CurrencyCode;
 }
 
@@ -71,29 +74,46 @@ export function candidateOrders$(database: TillDatabase, query: OrderListQuery):
 
 function ofTerm$(database: TillDatabase, query: OrderListQuery, term: string, limit: number): Orders$ {
   const { brandId } = query;
-  const base = baseSelector(query);
   const numbered$ = (deviceCodes: readonly string[], orderNumber: number) =>
     database.orders.find({
-      selector: { ...base, deviceCode: { $in: deviceCodes }, orderNumber },
+      selector: { ...baseSelector(query), deviceCode: { $in: deviceCodes }, orderNumber },
       index: ORDER_NUMBER_INDEX,
     }).$;
-  const parts = parseOrderNumber(term);
-  if (parts) return numbered$([parts.deviceCode], parts.orderNumber);
-
   const orderNumber = bareOrderNumber(term);
   const byNumber$ =
     orderNumber === undefined
       ? NONE$
       : defer(() => deviceCodesOnOrders(database, brandId)).pipe(switchMap((codes) => numbered$(codes, orderNumber)));
-  const byCustomer$ = defer(() => searchCustomers(database, { brandId, term })).pipe(
-    switchMap((customers) => {
-      if (customers.length === 0) return NONE$;
-      const selector = { ...base, customerId: { $in: customers.map(({ id }) => id) } };
-      return database.orders.find({ selector, index: ["brandId", "customerId", "createdAt"], sort: NEWEST, limit }).$;
-    }),
+  const byCustomer$ = defer(() => customerIdsOfTerm(database, { brandId, term })).pipe(
+    switchMap((customerIds) => ordersOfCustomers$(database, query, customerIds, limit)),
   );
   // The number 0912 is also how the phones of half a town begin, and their newer orders would push it off the list.
-  return combineLatest([byNumber$, byCustomer$]).pipe(map((lists) => distinct(lists.flat()).slice(0, limit)));
+  const byText$ = combineLatest([byNumber$, byCustomer$]).pipe(map((lists) => distinct(lists.flat()).slice(0, limit)));
+  return ticketIn$(database, { brandId, term }).pipe(
+    switchMap((parts) => (parts ? numbered$([parts.deviceCode], parts.orderNumber) : byText$)),
+  );
+}
+
+/** From about this many customers on, some of the branch's newest orders are theirs, and are found sooner that way. */
+const MANY_CUSTOMERS = 600;
+
+/** The newest orders of some customers, who can be everybody with a common name or with a phone that begins alike. */
+export function ordersOfCustomers$(
+  database: TillDatabase,
+  query: FilteredBranch,
+  customerIds: readonly string[],
+  limit: number,
+  more?: Selector<"orders">,
+): Orders$ {
+  if (customerIds.length === 0) return NONE$;
+  const theirs = { ...more, customerId: { $in: customerIds } };
+  if (customerIds.length > MANY_CUSTOMERS) return newest$(database, query, limit, theirs);
+  return database.orders.find({
+    selector: { ...baseSelector(query), ...theirs },
+    index: ["brandId", "customerId", "createdAt"],
+    sort: NEWEST,
+    limit,
+  }).$;
 }
 
 function ofWorkStatuses$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
@@ -167,7 +187,7 @@ function unstamped$(database: TillDatabase, query: OrderListQuery, stamped: read
   );
 }
 
-function newest$(database: TillDatabase, query: OrderListQuery, limit: number, more?: Selector<"orders">): Orders$ {
+function newest$(database: TillDatabase, query: FilteredBranch, limit: number, more?: Selector<"orders">): Orders$ {
   const { paymentStatuses, businessLines } = query;
   const selector = { ...baseSelector(query), ...more };
   const read = { selector, sort: NEWEST, limit };
@@ -216,7 +236,7 @@ const union$ = (reads: readonly Orders$[], limit: number): Orders$ =>
 
 const distinct = (orders: readonly Order[]): Order[] => [...new Map(orders.map((order) => [order.id, order])).values()];
 
-function baseSelector(query: OrderListQuery): Selector<"orders"> {
+function baseSelector(query: FilteredBranch): Selector<"orders"> {
   const { brandId, storeId, paymentStatuses, businessLines } = query;
   return {
     brandId,
@@ -227,7 +247,7 @@ function baseSelector(query: OrderListQuery): Selector<"orders"> {
   };
 }
 
-const createdAtBounds = ({ range, zone }: OrderListQuery) =>
+const createdAtBounds = ({ range, zone }: FilteredBranch) =>
   range && {
     createdAt: {
       $gte: businessDateRangeInZone(range.from, zone).from,

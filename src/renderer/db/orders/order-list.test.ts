@@ -90,6 +90,21 @@ test("the list and its sums stop at fifty orders, and say so only when there are
   }
 });
 
+test.each([40, 700])(
+  "of %i customers with one name the newest orders are found, archived customers' too",
+  async (count) => {
+    const people = Array.from({ length: count }, (_, at) => `ali-${String(at).padStart(3, "0")}`);
+    const fields = { brandId, name: "Ali Khan", phoneNormalized: "0300" };
+    await database.customers.bulkInsert(
+      people.map((id, at) => documentFor("customers", { ...fields, id, deletedAt: at % 2 ? dayOf(1) : "" })),
+    );
+    const latest = people.slice(-40);
+    for (const [at, customerId] of latest.entries()) await addOrder(10 + at, ["pending"], { customerId });
+    const list = await firstValueFrom(list$({ term: "khan ali" }));
+    expect([numbersOf(list), list.capped]).toEqual([latest.map((_, at) => 49 - at), false]);
+  },
+);
+
 test("an order whose number was typed is listed behind the many newer ones of a customer with that phone", async () => {
   for (let n = 10; n < 80; n++) await addOrder(n, ["pending"], { customerId: "omid" });
   const list = await firstValueFrom(list$({ term: "3" }));

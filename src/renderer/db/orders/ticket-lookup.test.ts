@@ -6,7 +6,7 @@ import { BRAND_ID as brandId, openTestTill } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 let database: TillDatabase;
-const addOrder = (deviceCode: string, orderNumber: number, storeId = "store", customerId = "nobody") =>
+const addOrder = (deviceCode: string, orderNumber: number, storeId = "store") =>
   database.orders.insert(
     documentFor("orders", {
       id: `${deviceCode}/${orderNumber}`,
@@ -14,13 +14,12 @@ const addOrder = (deviceCode: string, orderNumber: number, storeId = "store", cu
       storeId,
       deviceCode,
       orderNumber,
-      customerId,
     }),
   );
 
 beforeEach(async () => {
   ({ database } = await openTestTill());
-  const tills = ["T2 store", "B1 bazaar", "B2 blank", "X1 store", "X1 bazaar", "X2 bazaar", "X2 blank"];
+  const tills = ["77 bazaar", "T2 store", "B1 bazaar", "B2 blank", "X1 store", "X1 bazaar", "X2 bazaar", "X2 blank"];
   for (const id of tills) {
     const [deviceCode, storeId] = id.split(" ");
     const deletedAt = id === "X1 bazaar" ? "2026-01-01T00:00:00.000Z" : "";
@@ -42,6 +41,8 @@ test.each<[string, TicketLookup]>([
   ["t1-99", { kind: "no_such_ticket", label: "T1-0099", ownCode: true }],
   ["Z9-1", { kind: "no_such_ticket", label: "Z9-0001", ownCode: false }],
   [`T1-${"9".repeat(22)}`, { kind: "not_a_ticket" }],
+  ["555-0127", { kind: "not_a_ticket" }],
+  ["77-5", { kind: "other_branch", label: "77-0005", storeName: "Bazaar" }],
   ["T2-5", { kind: "other_branch", label: "T2-0005", storeName: "Bazaar" }],
   ["B1-1", { kind: "other_branch", label: "B1-0001", storeName: "Bazaar" }],
   ["B2-1", { kind: "other_branch", label: "B2-0001" }],
@@ -66,24 +67,27 @@ test("another till's ticket is here as soon as its order arrives", async () => {
   const narrowings: unknown[] = [];
   lookUp("T2-7").subscribe(({ kind }) => seen.push(kind));
   garmentTermSelector$(database, { brandId, term: "T2-7" }).subscribe((narrowing) => narrowings.push(narrowing));
-  await vi.waitFor(() => expect([seen, narrowings]).toEqual([["this_branch_other_till"], [null]]));
+  await vi.waitFor(() =>
+    expect([seen, narrowings]).toEqual([["this_branch_other_till"], [{ kind: "ticket", orderIds: [] }]]),
+  );
   await addOrder("T2", 7);
   await vi.waitFor(() => expect(seen).toEqual(["this_branch_other_till", "here"]));
   await database.orders.modify("T2/7", (order) => ({ ...order, notes: "Soon" }));
-  await vi.waitFor(() => expect(narrowings).toEqual([null, { orderIds: ["T2/7"] }]));
+  await vi.waitFor(() => expect(narrowings).toHaveLength(2));
+  expect(narrowings[1]).toEqual({ kind: "ticket", orderIds: ["T2/7"] });
 });
 
 test.each([
-  ["", {}],
-  ["T1-12-2", { orderIds: ["T1/12"], detailNumber: 2 }],
-  ["T1-13", null],
-  ["\u2068۱۲\u2069", { orderIds: ["GONE/12", "T1/12", "T2/40"] }],
-  ["omid", { orderIds: ["T2/40"] }],
-  ["nobody", null],
+  ["", { kind: "all" }],
+  ["T1-12-2", { kind: "ticket", orderIds: ["T1/12"], detailNumber: 2 }],
+  ["T1-13", { kind: "ticket", orderIds: [] }],
+  ["\u2068۱۲\u2069", { kind: "text", orderIds: ["GONE/12", "T1/12"], customerIds: ["omid"] }],
+  ["omid", { kind: "text", orderIds: [], customerIds: ["omid"] }],
+  ["550-0012", { kind: "text", orderIds: [], customerIds: ["omid"] }],
+  ["nobody", { kind: "text", orderIds: [], customerIds: [] }],
 ])("the term %j narrows a list of garments", async (term, narrowing) => {
   const omid = { id: "omid", brandId, deletedAt: "", name: "Omid", nameTokens: ["omid"] };
   await database.customers.insert(documentFor("customers", { ...omid, phoneNormalized: "09155500012" }));
   await addOrder("GONE", 12);
-  await addOrder("T2", 40, "store", "omid");
   expect(await firstValueFrom(garmentTermSelector$(database, { brandId, term }))).toEqual(narrowing);
 });

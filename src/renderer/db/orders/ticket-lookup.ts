@@ -6,7 +6,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { DEVICE_CODE_PATTERN } from "#shared/utils/codes.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { searchCustomers } from "#ui/db/customers/search.ts";
+import { customerIdsOfTerm } from "#ui/db/customers/search.ts";
 import { garmentsOf$ } from "#ui/db/orders/order-view.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -45,18 +45,45 @@ export interface TicketSearch extends Branch {
 
 const DEVICE_CODE = new RegExp(DEVICE_CODE_PATTERN);
 export const ORDER_NUMBER_INDEX = ["brandId", "deviceCode", "orderNumber"] as const;
+const DEVICE_CODE_INDEX = ["deletedAt", "brandId", "deviceCode"] as const;
 
 /**
  * A terminal has only its own branch's orders, but knows every till of the brand. So an order that is not here
  * is located by the device code in its number.
  */
 export function ticketLookup$(database: TillDatabase, search: TicketSearch): Observable<TicketLookup> {
-  const term = withoutDirectionMarks(search.term).trim();
-  const parts = parseOrderNumber(term);
-  if (!parts) return of(NOT_A_TICKET);
-  const { deviceCode, orderNumber } = parts;
-  if (!DEVICE_CODE.test(deviceCode)) return of({ kind: "no_such_ticket", label: term, ownCode: false });
+  return ticketIn$(database, search).pipe(
+    switchMap((parts) => (parts ? orderOf$(database, search, parts) : of(NOT_A_TICKET))),
+  );
+}
 
+type Term = Pick<TicketSearch, "brandId" | "term">;
+
+/** The number of an order or a garment that the term is. `555-0127` is a phone, unless there is a till 555. */
+export function ticketIn$(database: TillDatabase, { brandId, term }: Term): Observable<OrderNumberParts | undefined> {
+  const parts = parseOrderNumber(term);
+  if (!parts || /\D/.test(parts.deviceCode)) return of(parts);
+  return defer(() => isCodeOfTill(database, { brandId, deviceCode: parts.deviceCode })).pipe(
+    map((isTicket) => (isTicket ? parts : undefined)),
+  );
+}
+
+async function isCodeOfTill(
+  database: TillDatabase,
+  selector: { readonly brandId: string; readonly deviceCode: string },
+): Promise<boolean> {
+  const [order, devices] = await Promise.all([
+    database.orders.findOne({ selector, index: ORDER_NUMBER_INDEX }).exec(),
+    database.devices.find({ selector, index: DEVICE_CODE_INDEX }).exec(),
+  ]);
+  return order !== undefined || devices.length > 0;
+}
+
+function orderOf$(database: TillDatabase, search: TicketSearch, parts: OrderNumberParts): Observable<TicketLookup> {
+  const { deviceCode, orderNumber } = parts;
+  if (!DEVICE_CODE.test(deviceCode)) {
+    return of({ kind: "no_such_ticket", label: withoutDirectionMarks(search.term).trim(), ownCode: false });
+  }
   const label = formatOrderNumber({ deviceCode, orderNumber });
   const selector = { brandId: search.brandId, deviceCode, orderNumber };
   return database.orders.find({ selector, index: ORDER_NUMBER_INDEX }).$.pipe(
@@ -82,7 +109,7 @@ const fromDevices$ = (
   deviceCode: string,
   label: string,
 ): Observable<TicketLookup> =>
-  database.devices.find({ selector: { brandId, deviceCode }, index: ["deletedAt", "brandId", "deviceCode"] }).$.pipe(
+  database.devices.find({ selector: { brandId, deviceCode }, index: DEVICE_CODE_INDEX }).$.pipe(
     switchMap((devices): Observable<TicketLookup> => {
       const storeIds = storesOf(devices.filter(({ id }) => id !== thisDeviceId));
       if (storeIds.length === 0) return of({ kind: "no_such_ticket", label, ownCode: devices.length > 0 });
@@ -108,48 +135,41 @@ const storesOf = (documents: readonly { readonly storeId: string }[]): readonly 
 
 // ── Narrowing a list of garments ─────────────────────────────────────────────
 
-/** Without `orderIds` every garment is shown. */
-export interface GarmentNarrowing {
-  readonly orderIds?: readonly string[];
-  readonly detailNumber?: number;
+/** Which garments a search term means. */
+export type GarmentNarrowing =
+  | { readonly kind: "all" }
+  /** The number of an order or a garment. There is no order id until the order has arrived. */
+  | { readonly kind: "ticket"; readonly orderIds: readonly string[]; readonly detailNumber?: number }
+  /** An order number without its till, or a customer's name or phone. */
+  | { readonly kind: "text"; readonly orderIds: readonly string[]; readonly customerIds: readonly string[] };
+
+/** Emits once, except for a full number, which may be scanned before its order has arrived from another till. */
+export function garmentTermSelector$(database: TillDatabase, { brandId, term }: Term): Observable<GarmentNarrowing> {
+  const typed = withoutDirectionMarks(term).trim();
+  if (typed === "") return of({ kind: "all" });
+  return ticketIn$(database, { brandId, term }).pipe(
+    switchMap((parts) => (parts ? ofTicket$(database, brandId, parts) : ofText(database, brandId, typed))),
+  );
 }
 
-/**
- * Which garments a search term means: an order's or a garment's number, an order number without its till, or a
- * customer's name or phone. `null` when none can match. Emits once, except for a full number, which may be scanned before
- * its order has arrived from another till.
- */
-export function garmentTermSelector$(
-  database: TillDatabase,
-  { brandId, term }: { readonly brandId: string; readonly term: string },
-): Observable<GarmentNarrowing | null> {
-  const typed = withoutDirectionMarks(term).trim();
-  if (typed === "") return of({});
-  const parts = parseOrderNumber(typed);
-  if (!parts) return defer(() => orderIdsOfFreeText(database, brandId, typed)).pipe(map((ids) => narrowingTo(ids)));
+function ofTicket$(database: TillDatabase, brandId: string, parts: OrderNumberParts): Observable<GarmentNarrowing> {
   const { deviceCode, orderNumber, detailNumber } = parts;
   return database.orders.find({ selector: { brandId, deviceCode, orderNumber }, index: ORDER_NUMBER_INDEX }).$.pipe(
-    map((orders) => orders.map(({ id }) => id)),
-    map((ids) => narrowingTo(ids, detailNumber)),
+    map((orders): GarmentNarrowing => {
+      const orderIds = orders.map(({ id }) => id);
+      return { kind: "ticket", orderIds, ...(detailNumber !== undefined && { detailNumber }) };
+    }),
     distinctUntilChanged((before, after) => sameJson(before, after)),
   );
 }
 
-function narrowingTo(orderIds: readonly string[], detailNumber?: number): GarmentNarrowing | null {
-  if (orderIds.length === 0) return null;
-  return { orderIds, ...(detailNumber !== undefined && { detailNumber }) };
-}
-
-/** The orders that a number without its till, or a customer's name or phone, can mean. Reads only index entries. */
-async function orderIdsOfFreeText(database: TillDatabase, brandId: string, term: string): Promise<readonly string[]> {
+async function ofText(database: TillDatabase, brandId: string, term: string): Promise<GarmentNarrowing> {
   const orderNumber = bareOrderNumber(term);
-  const byNumber = orderNumber === undefined ? [] : await orderIdsOfNumber(database, brandId, orderNumber);
-  const customers = await searchCustomers(database, { brandId, term });
-  const byCustomer = await database.orders.findKeys({
-    selector: { brandId, customerId: { $in: customers.map(({ id }) => id) } },
-    index: ["brandId", "customerId", "createdAt"],
-  });
-  return [...new Set([...byNumber, ...byCustomer.map(({ id }) => id)])];
+  const [orderIds, customerIds] = await Promise.all([
+    orderNumber === undefined ? [] : orderIdsOfNumber(database, brandId, orderNumber),
+    customerIdsOfTerm(database, { brandId, term }),
+  ]);
+  return { kind: "text", orderIds, customerIds };
 }
 
 /** The orders with this number, whichever till issued it. */

@@ -28,7 +28,7 @@ import {
   isOverdue,
   matchesDue,
 } from "#ui/db/workshop/garment-rows.ts";
-import { garmentsOfTerm$, orderNumberIn } from "#ui/db/workshop/garments-in-shop.ts";
+import { garmentsOfTerm$ } from "#ui/db/workshop/garments-in-shop.ts";
 import { artisans$, holdingNow$ } from "#ui/db/workshop/roster.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
@@ -99,7 +99,7 @@ export function designerBoard$(database: TillDatabase, query: DesignerBoardQuery
     ticketLookup$(database, query),
   ]).pipe(
     map(([candidates, artisans, ledger, ticket]) => ({
-      ...lanesOf(candidates, query),
+      ...lanesOf(candidates, query, ticket.kind !== "not_a_ticket"),
       path,
       range: query.range,
       artisans,
@@ -118,8 +118,7 @@ export function designerBoard$(database: TillDatabase, query: DesignerBoardQuery
 const boardCandidates$ = (database: TillDatabase, query: DesignerBoardQuery) =>
   garmentsOfTerm$(database, query, ["pending", "with_designer"]);
 
-function lanesOf(candidates: readonly GarmentWithOrder[], query: DesignerBoardQuery): Lanes {
-  const isTicket = orderNumberIn(query.term) !== undefined;
+function lanesOf(candidates: readonly GarmentWithOrder[], query: DesignerBoardQuery, isTicket: boolean): Lanes {
   const waiting: DesignerBoardRow[] = [];
   const withArtisan: DesignerBoardRow[] = [];
   const restOfTicket: DesignerBoardRow[] = [];

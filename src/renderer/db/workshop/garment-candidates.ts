@@ -1,11 +1,13 @@
-import { combineLatest, concat, map, type Observable, of, switchMap, takeWhile } from "rxjs";
+import { combineLatest, concat, distinctUntilChanged, map, type Observable, of, switchMap, takeWhile } from "rxjs";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { ORDER_DETAIL_STATUSES, type OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
+import { NO_FILTERS, ordersOfCustomers$ } from "#ui/db/orders/order-candidates.ts";
 import { type GarmentNarrowing, garmentTermSelector$ } from "#ui/db/orders/ticket-lookup.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import {
   type Candidates,
@@ -14,13 +16,7 @@ import {
   type ClosedStatus,
 } from "#ui/db/workshop/garment-history.ts";
 import { type DayRange, instantBounds, isChosen, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
-import {
-  garmentsInStatuses$,
-  garmentsOfTerm$,
-  narrow,
-  newestFirst,
-  orderNumberIn,
-} from "#ui/db/workshop/garments-in-shop.ts";
+import { garmentsInStatuses$, garmentsOfTicket$, narrow, newestFirst } from "#ui/db/workshop/garments-in-shop.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 /*
@@ -60,29 +56,61 @@ export function garmentCandidates$(
   const statuses = statusesOf(query);
   const matches = matcherOf(query, statuses);
   const matching = (rows: Rows): Rows => rows.filter(({ garment }) => matches(garment)).sort(newestFirst);
-  if (orderNumberIn(query.term)) {
-    return garmentsOfTerm$(database, query, []).pipe(map((rows) => ({ rows: matching(rows), isCut: false })));
-  }
   return garmentTermSelector$(database, query).pipe(
     switchMap((narrowing) => {
-      if (!narrowing) return of({ rows: [], isCut: false });
-      const history = historyOf(query, statuses, narrowing);
-      const inShop$ = garmentsInStatuses$(database, query, statuses.filter(isInShop));
-      const read$ = (limit?: number) =>
-        combineLatest([inShop$, garmentHistory$(database, history, limit)]).pipe(
+      if (narrowing.kind === "ticket") {
+        const garments$ = garmentsOfTicket$(database, query, narrowing);
+        return garments$.pipe(map((rows) => ({ rows: matching(rows), isCut: false })));
+      }
+      const history = historyOf(query, statuses);
+      const inShop$ = garmentsInStatuses$(database, query, statuses.filter(isInShop)).pipe(
+        map((rows) => narrow(rows, narrowing)),
+      );
+      const read$ = (limit?: number) => {
+        const history$ =
+          narrowing.kind === "all"
+            ? garmentHistory$(database, history, limit)
+            : historyOfText$(database, query, history, narrowing);
+        return combineLatest([inShop$, history$]).pipe(
           map(([inShop, left]) => ({
-            rows: matching(latestOfEach([...narrow(inShop, narrowing), ...left.rows])),
+            rows: matching(latestOfEach([...inShop, ...left.rows])),
             isCut: left.isCut,
             lastLeft: left.rows.at(-1),
           })),
         );
-      if (!areEnough || !history.taken || history.orderIds) return read$();
+      };
+      if (!areEnough || !history.taken || narrowing.kind === "text") return read$();
       // Only rows newer than the last one read count, because unread garments may belong among the older ones.
       const short$ = read$(FIRST_READ).pipe(
         takeWhile(({ rows, isCut, lastLeft }) => !isCut || areEnough(rowsBefore(lastLeft, rows))),
       );
       return concat(short$, read$());
     }),
+  );
+}
+
+/** Their garments are about as many as are read of the history. */
+const ORDER_LIMIT = 200;
+
+/** The garments of the orders with the typed number, and of the customers' newest orders. */
+function historyOfText$(
+  database: TillDatabase,
+  { brandId, storeId, zone }: CandidateQuery,
+  history: HistoryQuery,
+  { orderIds, customerIds }: Extract<GarmentNarrowing, { kind: "text" }>,
+): Observable<Candidates> {
+  if (history.statuses.length === 0) return of({ rows: [], isCut: false });
+  // A garment can be added to an order on a later day, but never on an earlier one.
+  const until = history.taken && { createdAt: { $lt: history.taken.$lt } };
+  const branch = { ...NO_FILTERS, brandId, storeId, zone };
+  return ordersOfCustomers$(database, branch, customerIds, ORDER_LIMIT + 1, until).pipe(
+    map((orders) => orders.map(({ id }) => id)),
+    distinctUntilChanged((before, after) => sameJson(before, after)),
+    switchMap((ids) =>
+      garmentHistory$(database, { ...history, orderIds: [...orderIds, ...ids.slice(0, ORDER_LIMIT)] }).pipe(
+        map(({ rows, isCut }) => ({ rows, isCut: isCut || ids.length > ORDER_LIMIT })),
+      ),
+    ),
   );
 }
 
@@ -102,14 +130,12 @@ const rowsBefore = (last: Rows[number] | undefined, rows: Rows): Rows =>
 const historyOf = (
   { brandId, storeId, release, takenRange, zone }: CandidateQuery,
   statuses: readonly OrderDetailStatus[],
-  { orderIds }: GarmentNarrowing,
 ): HistoryQuery => ({
   brandId,
   storeId,
   statuses: statuses.filter(isClosedStatus),
   sentOnly: release === "released",
   taken: takenRange ? instantBounds(takenRange, zone) : undefined,
-  orderIds,
 });
 
 function statusesOf({ statuses, release, quarantined }: CandidateFilters): readonly OrderDetailStatus[] {

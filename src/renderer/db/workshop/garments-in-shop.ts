@@ -1,8 +1,6 @@
-import { map, type Observable, of, switchMap } from "rxjs";
-import { type OrderNumberParts, parseOrderNumber } from "#shared/business/orders/order-number.ts";
+import { map, type Observable, switchMap } from "rxjs";
 import { IN_SHOP_STATUSES, type InShopStatus } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { type GarmentNarrowing, garmentTermSelector$ } from "#ui/db/orders/ticket-lookup.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -40,26 +38,29 @@ export const garmentsOfTerm$ = (
 ): Rows$ =>
   garmentTermSelector$(database, search).pipe(
     switchMap((narrowing) => {
-      if (!narrowing) return of([]);
-      if (orderNumberIn(search.term)) return garmentsOfOrder$(database, search, narrowing);
+      if (narrowing.kind === "ticket") return garmentsOfTicket$(database, search, narrowing);
       return garmentsInStatuses$(database, search, statuses).pipe(map((rows) => narrow(rows, narrowing)));
     }),
   );
 
-export const orderNumberIn = (term: string): OrderNumberParts | undefined =>
-  parseOrderNumber(withoutDirectionMarks(term).trim());
-
-function garmentsOfOrder$(database: TillDatabase, { storeId }: Branch, narrowing: GarmentNarrowing): Rows$ {
-  const { orderIds = [], detailNumber } = narrowing;
+export function garmentsOfTicket$(
+  database: TillDatabase,
+  { storeId }: Branch,
+  { orderIds, detailNumber }: Extract<GarmentNarrowing, { kind: "ticket" }>,
+): Rows$ {
   const selector = { orderId: { $in: orderIds }, storeId, ...(detailNumber !== undefined && { detailNumber }) };
   const garments$ = database.order_details.find({ selector, index: ["orderId", "detailNumber"] }).$;
   return withOrders$(database, garments$).pipe(map((rows) => rows.toSorted(oldestFirst)));
 }
 
-export function narrow(rows: readonly GarmentWithOrder[], { orderIds }: GarmentNarrowing): readonly GarmentWithOrder[] {
-  if (!orderIds) return rows;
-  const wanted = new Set(orderIds);
-  return rows.filter(({ order }) => wanted.has(order.id));
+export function narrow(
+  rows: readonly GarmentWithOrder[],
+  narrowing: Exclude<GarmentNarrowing, { kind: "ticket" }>,
+): readonly GarmentWithOrder[] {
+  if (narrowing.kind === "all") return rows;
+  const orderIds = new Set(narrowing.orderIds);
+  const customerIds = new Set(narrowing.customerIds);
+  return rows.filter(({ order }) => orderIds.has(order.id) || customerIds.has(order.customerId));
 }
 
 /** Garments taken at the same instant are sorted by their number. */

@@ -322,6 +322,24 @@ describe("the garment list", () => {
   });
 });
 
+test("the garments of forty customers with one name are all found, in the shop and after it", async () => {
+  for (let at = 10; at < 50; at++) {
+    const customerId = `ali-${at}`;
+    await database.customers.insert(documentFor("customers", { id: customerId, brandId, name: "Ali", deletedAt: "" }));
+    await take(`${at}`, { status: at % 2 ? "delivered" : "pending" }, { customerId });
+  }
+  await take("other", {});
+  await take("gone", { status: "delivered" });
+  const query = { ...station, term: "ali" };
+  const anything = { statuses: [], businessLines: [], tiers: [], release: null, dueRange: null, quarantined: null };
+  for (const takenRange of [null, days(0)]) {
+    const { rows } = await firstValueFrom(garmentList$(database, { ...query, ...anything, takenRange }));
+    expect(idsOf(rows)).toEqual(Array.from({ length: 40 }, (_, at) => `${49 - at}`));
+  }
+  const board$ = designerBoard$(database, { ...query, path: "hand", range: days(0), today });
+  expect((await firstValueFrom(board$)).waiting).toHaveLength(20);
+});
+
 test("a garment that moves between the shop's statuses is in exactly one of them at any moment", async () => {
   await take("shirt");
   const sewing = follow(garmentsInStatuses$(database, station, ["with_designer"]));

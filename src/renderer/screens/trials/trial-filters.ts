@@ -1,7 +1,9 @@
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { TrialBucket } from "#shared/business/workshop/trials.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import type { CountryCode } from "#shared/constants/countries.ts";
 import { foldLettersForMatching, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
+import { customerMatcher } from "#ui/db/customers/search.ts";
 import type { TrialRow } from "#ui/db/trials/trials-list.ts";
 import { isChosen } from "#ui/db/workshop/garment-rows.ts";
 
@@ -46,20 +48,31 @@ export const filtersInForce = (chosen: TrialFilters, options: ReturnType<typeof 
 export const countFilters = ({ lines, states, artisanId, rushOnly }: TrialFilters): number =>
   [lines.length > 0, states.length > 0, artisanId !== EVERY_ARTISAN, rushOnly].filter(Boolean).length;
 
-export const isShown = (row: TrialRow, term: string, { lines, states, artisanId, rushOnly }: TrialFilters): boolean =>
-  matches(row, term) &&
-  isChosen(lines, row.order.businessLine) &&
-  isChosen(states, row.bucket) &&
-  (artisanId === EVERY_ARTISAN || row.garment.designerId === artisanId) &&
-  (!rushOnly || isRush(row));
+export function shownRows(
+  rows: readonly TrialRow[],
+  { term, country }: { readonly term: string; readonly country: CountryCode | undefined },
+  { lines, states, artisanId, rushOnly }: TrialFilters,
+): readonly TrialRow[] {
+  const matches = termMatcher(term, country);
+  return rows.filter(
+    (row) =>
+      matches(row) &&
+      isChosen(lines, row.order.businessLine) &&
+      isChosen(states, row.bucket) &&
+      (artisanId === EVERY_ARTISAN || row.garment.designerId === artisanId) &&
+      (!rushOnly || isRush(row)),
+  );
+}
 
 export const isRush = ({ garment }: TrialRow): boolean => garment.pricingTier === "rush";
 
 export const ticketOf = (row: TrialRow): string => formatGarmentNumber(row);
 
-/** Folded, because a scanner on a Persian keyboard layout types Persian digits. */
-function matches(row: TrialRow, term: string): boolean {
-  const wanted = foldLettersForMatching(withoutDirectionMarks(term));
-  const { customerName, customerPhone } = row.order;
-  return [ticketOf(row), customerName, customerPhone].some((text) => foldLettersForMatching(text).includes(wanted));
+function termMatcher(term: string, country: CountryCode | undefined): (row: TrialRow) => boolean {
+  // Folded, because a scanner on a Persian keyboard layout types Persian digits.
+  const number = foldLettersForMatching(withoutDirectionMarks(term));
+  const isCustomer = customerMatcher(term, country);
+  return (row) =>
+    foldLettersForMatching(ticketOf(row)).includes(number) ||
+    isCustomer({ name: row.order.customerName, phone: row.order.customerPhone });
 }

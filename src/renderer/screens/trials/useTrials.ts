@@ -11,8 +11,8 @@ import {
   countFilters,
   filterOptionsOf,
   filtersInForce,
-  isShown,
   NO_FILTERS,
+  shownRows,
   type TrialFilters,
   type TrialsTab,
 } from "#ui/screens/trials/trial-filters.ts";
@@ -55,7 +55,7 @@ export function useTrials() {
     options,
     filters,
     tabTotal: tabRows.length,
-    rows: tabRows.filter((row) => isShown(row, term, filters)),
+    rows: shownRows(tabRows, { term, country: brand?.countryCode }, filters),
     appliedCount: otherCount + Number(term !== ""),
     hasOtherFilters: otherCount > 0,
     mayRecord: mayRecordTrials(can),
