@@ -1,5 +1,5 @@
 import { firstValueFrom } from "rxjs";
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { deriveDayClosingFigures } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
@@ -55,7 +55,7 @@ async function openBranch() {
     amend: (closingId: string, countedCash: number, reason = "Recounted", by = context) =>
       amendDayClosing(database, { closingId, countedCash, reason }, by),
     day: () => firstValueFrom(closingForDay$(database, { brandId, storeId, businessDate: DAY })),
-    missed: async () => (await firstValueFrom(missedDays$(database, { ...context, today: TOMORROW }))).days,
+    missed: () => firstValueFrom(missedDays$(database, { ...context, today: TOMORROW })),
     history: async () => (await firstValueFrom(closingHistory$(database, context))).rows.map(({ id }) => id),
     /** A closing that head office already has, so it has no outbox row. */
     receive: async (more: Partial<DayClosing> = {}) => {
@@ -217,23 +217,27 @@ test("a correction counts even after one from a clock that was ahead, and the tw
   await expect(amend(id, 5)).rejects.toMatchObject(refusal("VALIDATION_FAILED", { constraint: "too_many_amendments" }));
 });
 
-test("the missed days are those of the last two weeks with any payment and no close", async () => {
-  const { database, payment, receive, missed } = await openBranch();
+test("a day with any payment is missed until it is closed, however long ago it was", async () => {
+  const { database, context, payment, receive } = await openBranch();
   const daysAgo = (days: number) => `${shiftBusinessDate(TOMORROW, -days)}T10:00:00.000Z`;
   await database.payments.bulkInsert([
-    ...[15, 14, 14, 2, 0].map((days) => payment(daysAgo(days))),
+    ...[400, 14, 14, 13, 2, 0].map((days) => payment(daysAgo(days))),
     payment(daysAgo(1), { cancelledAt: daysAgo(1) }),
+    // Still 11 March in Dubai, which is today.
+    payment("2026-03-10T20:00:00.000Z"),
   ]);
+  await receive({ businessDate: "2026-02-26" });
   await receive({ businessDate: "2026-03-09", deviceId: "T2" });
-  expect(await missed()).toEqual(["2026-02-25", DAY]);
-});
 
-test("the missed days are withheld, not shortened, when two weeks hold more payments than are read", async () => {
-  const { database, context, payment } = await openBranch();
-  const sample = payment("2026-03-01T10:00:00.000Z");
-  await database.payments.restore(Array.from({ length: 28_001 }, () => ({ ...sample, id: newId() })));
-  expect(await firstValueFrom(missedDays$(database, { ...context, today: DAY }))).toEqual({ days: [], capped: true });
-}, 120_000);
+  let missed: readonly string[] = [];
+  const following = missedDays$(database, { ...context, today: TOMORROW }).subscribe((days) => (missed = days));
+  onTestFinished(() => following.unsubscribe());
+  await vi.waitFor(() => expect(missed).toEqual(["2025-02-04", "2026-02-25", DAY]));
+  await database.payments.insert(payment("2026-03-01T10:00:00.000Z"));
+  await vi.waitFor(() => expect(missed).toEqual(["2025-02-04", "2026-02-25", "2026-03-01", DAY]));
+  await receive({ businessDate: "2025-02-04" });
+  await vi.waitFor(() => expect(missed).toEqual(["2026-02-25", "2026-03-01", DAY]));
+});
 
 test("the history stops at the newest 400 closes, and a period reaches the older ones", async () => {
   const { database, context, receive } = await openBranch();

@@ -1,4 +1,4 @@
-import { combineLatest, map, type Observable, switchMap } from "rxjs";
+import { combineLatest, from, map, Observable, startWith, switchMap, toArray } from "rxjs";
 import {
   contributionsOf,
   type DayClosingLines,
@@ -16,6 +16,7 @@ import {
   keptClosing,
 } from "#shared/business/day-closing/closing-rules.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import {
   type BusinessDate,
@@ -30,8 +31,6 @@ import { needsNewerBuild$, pulledInFull$ } from "#ui/db/replication/pull-state.t
 import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-const MISSED_DAY_WINDOW = 14;
-const MISSED_WINDOW_PAYMENT_CEILING = DAY_PAYMENT_CEILING * MISSED_DAY_WINDOW;
 export const DAY_CLOSING_HISTORY_CEILING = 400;
 
 export interface ClosingScope extends Branch {
@@ -152,29 +151,51 @@ const paymentsOfDay$ = (
   { businessDate, ...scope }: ClosingScope & { readonly businessDate: BusinessDate },
 ) => database.payments.find(paymentsQuery(scope, oneDay(businessDate), DAY_PAYMENT_CEILING)).$;
 
-export interface MissedDays {
-  /** Oldest first. Empty when `capped`: a shortened read would hide the very days that the list is for. */
-  readonly days: readonly BusinessDate[];
-  readonly capped: boolean;
-}
-
-/** The days of the two weeks before today that have a payment, even a voided one, and no close. */
+/** The days before today that have a payment, even a voided one, and no close. Oldest first, however long ago. */
 export function missedDays$(
   database: TillDatabase,
   { today, ...scope }: ClosingScope & { readonly today: BusinessDate },
-): Observable<MissedDays> {
-  const window = { from: shiftBusinessDate(today, -MISSED_DAY_WINDOW), to: shiftBusinessDate(today, -1) };
-  return combineLatest([
-    database.payments.find(paymentsQuery(scope, window, MISSED_WINDOW_PAYMENT_CEILING)).$,
-    filedClosings$(database, closingsQuery(scope, window)),
-  ]).pipe(
-    map(([payments, filed]) => {
-      if (payments.length > MISSED_WINDOW_PAYMENT_CEILING) return { days: [], capped: true };
-      const closed = new Set(filed.filter(closesItsDay).map(({ closing }) => closing.businessDate));
-      const traded = new Set(payments.map(({ paidAt }) => businessDateInZone(paidAt, scope.zone)));
-      return { days: [...traded].filter((day) => !closed.has(day)), capped: false };
+): Observable<readonly BusinessDate[]> {
+  const before = businessDateRangeInZone(today, scope.zone).from;
+  const earlierPayments$ = new Observable<void>((subscriber) =>
+    database.feed.subscribe("payments", (changes) => {
+      if (changes.some(({ after }) => after && (after as unknown as Payment).paidAt < before)) subscriber.next();
     }),
   );
+  return combineLatest([
+    filedClosings$(database, closingsQuery(scope, undefined)),
+    earlierPayments$.pipe(startWith(undefined)),
+  ]).pipe(
+    switchMap(([filed]) => {
+      const closed = new Set(filed.filter(closesItsDay).map(({ closing }) => closing.businessDate));
+      return from(tradedDaysExcept(database, scope, closed, before)).pipe(toArray());
+    }),
+  );
+}
+
+/** Skips through the index over the closed days, and from each open day to the next: years of payments are not read. */
+async function* tradedDaysExcept(
+  database: TillDatabase,
+  { brandId, storeId, zone }: ClosingScope,
+  closed: ReadonlySet<BusinessDate>,
+  before: string,
+): AsyncGenerator<BusinessDate> {
+  let since = "";
+  for (;;) {
+    const payment = await database.payments
+      .findOne({
+        selector: { brandId, storeId, paidAt: { $gte: since, $lt: before } },
+        index: ["brandId", "storeId", "paidAt"],
+        sort: { paidAt: "asc" },
+      })
+      .exec();
+    if (!payment) return;
+    let day = businessDateInZone(payment.paidAt, zone);
+    if (!closed.has(day)) yield day;
+    do day = shiftBusinessDate(day, 1);
+    while (closed.has(day));
+    since = businessDateRangeInZone(day, zone).from;
+  }
 }
 
 interface ClosingHistory {
