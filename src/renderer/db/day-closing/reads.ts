@@ -173,6 +173,16 @@ export function missedDays$(
   );
 }
 
+/** Whether money was taken or paid back on the day, or it is closed already. */
+export const dayHasBooks$ = (
+  database: TillDatabase,
+  { businessDate, ...scope }: ClosingScope & { readonly businessDate: BusinessDate },
+): Observable<boolean> =>
+  combineLatest([
+    database.payments.find(paymentsQuery(scope, oneDay(businessDate), 0)).$,
+    closingForDay$(database, { brandId: scope.brandId, storeId: scope.storeId, businessDate }),
+  ]).pipe(map(([payments, { closing }]) => payments.length > 0 || closing !== null));
+
 /** Skips through the index over the closed days, and from each open day to the next: years of payments are not read. */
 async function* tradedDaysExcept(
   database: TillDatabase,

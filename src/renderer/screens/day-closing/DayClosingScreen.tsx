@@ -63,7 +63,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
             id={pickerId}
             label={t.dayClosingDate}
             value={businessDate}
-            onChange={model.showDay}
+            onChange={(day) => model.showDay(day ?? today)}
             calendarSystem={brand.calendarSystem}
             countryCode={brand.countryCode}
             zone={scope.zone}
@@ -95,13 +95,14 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 correctionRefused={day.correctionRefused}
                 scope={scope}
                 brand={brand}
-                onOpenDialog={model.holdDay}
+                onOpenDialog={model.clearDone}
                 onAmend={model.amend}
               />
             ) : (
               <OpenDay
                 key={businessDate}
                 businessDate={businessDate}
+                isOver={businessDate < today}
                 wasRefused={day.wasRefused}
                 booksArrived={booksArrived}
                 scope={scope}

@@ -20,6 +20,7 @@ import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 interface FileDialogProps {
   readonly businessDate: BusinessDate;
+  readonly isOver: boolean;
   readonly figures: DayFigures;
   readonly currencyCode: CurrencyCode;
   readonly brand: BrandDateSettings;
@@ -28,7 +29,8 @@ interface FileDialogProps {
   readonly onClose: () => void;
 }
 
-export function FileDialog({ businessDate, figures, currencyCode, brand, closing, onFile, onClose }: FileDialogProps) {
+export function FileDialog(props: FileDialogProps) {
+  const { businessDate, isOver, figures, currencyCode, brand, closing, onFile, onClose } = props;
   const t = useStrings();
   const [clientDayClosingId] = useState(newClientId);
   const [countedCash, setCountedCash] = useState<number>();
@@ -44,7 +46,7 @@ export function FileDialog({ businessDate, figures, currencyCode, brand, closing
     <CountDialog
       icon={<CalendarCheck />}
       title={t.dayClosingFileTitle}
-      intro={t.dayClosingFileIntro}
+      intro={isOver ? t.dayClosingFileIntro : `${t.dayClosingFileIntro} ${t.dayClosingNotOver}`}
       action={countedCash === undefined ? t.dayClosingConfirmNoCount : t.dayClosingConfirm}
       canConfirm={!isClosedElsewhere}
       failureLog="could not file the close"

@@ -37,6 +37,7 @@ import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
 interface OpenDayProps {
   readonly businessDate: BusinessDate;
+  readonly isOver: boolean;
   readonly wasRefused: boolean;
   readonly booksArrived: boolean;
   readonly scope: ClosingScope;
@@ -99,6 +100,7 @@ export function OpenDay(props: OpenDayProps) {
       {isFiling && (
         <FileDialog
           businessDate={businessDate}
+          isOver={props.isOver}
           figures={figures}
           currencyCode={currencyCode}
           brand={brand}

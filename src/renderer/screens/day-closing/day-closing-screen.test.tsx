@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { money } from "#shared/utils/money.ts";
 import { typeInto } from "#ui/components/testing.tsx";
-import { BRANCH, openClock, personWith } from "#ui/db/attendance/testing.ts";
+import { BRANCH, openClock, personWith, tehran } from "#ui/db/attendance/testing.ts";
 import { refuseClosing } from "#ui/db/day-closing/testing.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -60,11 +60,34 @@ test("a count that is begun before midnight and confirmed after it closes the da
   await act(() => finishPull("day_closings", "payments"));
   await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
   act(() => buttonNamed(WORDS.dayClosingFile)?.click());
+  const dialogText = () => document.querySelector("[role=dialog]")?.textContent;
+  expect(dialogText()).toContain(WORDS.dayClosingNotOver);
   await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect(dialogText()).not.toContain(WORDS.dayClosingNotOver);
   await act(async () => document.querySelector("form")?.requestSubmit());
   await vi.waitFor(async () =>
     expect(await database.day_closings.find().exec()).toMatchObject([{ businessDate: "2026-03-10" }]),
   );
+});
+
+const EVENING = "2026-03-10 21:00";
+const NIGHT = "2026-03-11 00:02";
+
+test.each([
+  ["2026/03/10", [EVENING]],
+  ["2026/03/11", [EVENING, NIGHT]],
+])("at three past midnight the screen opens on %s after takings at %j, and stays there", async (day, takings) => {
+  const { database, container, finishPull } = await openScreen("2026-03-11 00:03");
+  const takeAt = (at: string) =>
+    documentFor("payments", { id: at, ...BRANCH, type: "payment", amount: money(500, "IRT"), paidAt: tehran(at) });
+  const shownDay = () => container.querySelector("header")?.textContent;
+  await act(() => database.payments.bulkInsert(takings.map(takeAt)));
+  await act(() => finishPull("day_closings", "payments"));
+  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  expect(shownDay()).toContain(day);
+  await act(() => database.payments.upsert(takeAt(NIGHT)));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  expect(shownDay()).toContain(day);
 });
 
 const shown = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));

@@ -1,7 +1,13 @@
 import { useState } from "react";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { booksArrived$, closingForDay$, type ClosingScope, missedDays$ } from "#ui/db/day-closing/reads.ts";
+import {
+  booksArrived$,
+  closingForDay$,
+  type ClosingScope,
+  dayHasBooks$,
+  missedDays$,
+} from "#ui/db/day-closing/reads.ts";
 import {
   amendDayClosing,
   type AmendmentInput,
@@ -26,14 +32,19 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
 
   const { brandId, storeId, zone, currencyCode } = context;
   const scope: ClosingScope = { brandId, storeId, zone, currencyCode };
-  const businessDate = chosenDay ?? today;
   const booksArrived = useStream(booksArrived$, { brandId, storeId });
+  const missed = useStream(missedDays$, booksArrived && { ...scope, today });
+  const hasBegun = useStream(dayHasBooks$, { ...scope, businessDate: today });
+  // After midnight, the evening's takings still have to be closed. Once shown, a day stays until another is chosen: the
+  // first sale of the new day must not put that day under somebody who is counting.
+  const firstDay = hasBegun ? today : hasBegun === false && missed && (missed.at(-1) ?? today);
+  if (!chosenDay && firstDay) setChosenDay(firstDay);
+  const businessDate = chosenDay ?? today;
   const day = useFreshStream(closingForDay$, { brandId, storeId, businessDate });
   // Head office may refuse a close or a correction a moment after it was saved.
   const isStillDone = day?.closing && day.closing.id === done?.closingId && !day.isDuplicate && !day.correctionRefused;
 
-  /** Without a day, the screen follows today. */
-  function showDay(chosen: BusinessDate | undefined) {
+  function showDay(chosen: BusinessDate) {
     setChosenDay(chosen);
     setDone(undefined);
     setFiling(false);
@@ -58,14 +69,14 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
     businessDate,
     booksArrived,
     done: isStillDone ? done?.text : undefined,
-    day,
-    missed: useStream(missedDays$, booksArrived && { ...scope, today }),
+    /** `undefined` while it loads, or while the day to show first is not known yet. */
+    day: booksArrived && !chosenDay ? undefined : day,
+    missed,
     showDay,
-    /** Call it when a dialog opens: midnight must not change the day under somebody who is counting. */
-    holdDay: () => showDay(businessDate),
+    clearDone: () => setDone(undefined),
     isFiling,
     openFiling: () => {
-      showDay(businessDate);
+      setDone(undefined);
       setFiling(true);
     },
     closeFiling: () => setFiling(false),
