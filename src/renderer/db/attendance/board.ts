@@ -1,7 +1,8 @@
-import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
+import { combineLatest, interval, map, type Observable, of, startWith, switchMap } from "rxjs";
 import {
   type ClockState,
-  clockStateOn,
+  clockStateAt,
+  type ClockTime,
   inTimeOrder,
   type MissingClockOut,
   missingClockOuts,
@@ -13,10 +14,12 @@ import { ARTISAN_COLLATOR } from "#shared/business/pay/artisan-pay.ts";
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
+import { MINUTE_MS } from "#shared/constants/durations.ts";
 import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
 import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -59,14 +62,17 @@ export const clockBoard$ = (
         liveUsers$(database, brand.id),
         database.work_patterns.find(workPatternsQuery(brand.id)).$,
         database.time_punches.find(punchesQuery(branch, firstDay, today)).$,
+        // Time alone turns a shift from yesterday into a forgotten clock-out.
+        interval(MINUTE_MS).pipe(startWith(0)),
       ]).pipe(
         map(([users, patterns, punches]) => {
+          const time = { today, now: nowAsDateString() };
           const patternsOf = groupBy(patterns, ({ userId }) => userId);
           const punchesOf = groupBy(punches, ({ userId }) => userId);
           const rows = users
             .filter((user) => isOnTheClock(user, store.id, patternsOf.get(user.id) ?? [], brand, today))
             .sort((one, other) => ARTISAN_COLLATOR.compare(one.name, other.name))
-            .map((user) => rowOf(user, punchesOf.get(user.id) ?? [], today));
+            .map((user) => rowOf(user, punchesOf.get(user.id) ?? [], time));
           return { today, zone: storeTradingZone(brand, store), countryCode: brand.countryCode, rows };
         }),
       );
@@ -97,11 +103,11 @@ export const punchesQuery = (
 const rowOf = (
   { id, name, role, storeIds, workScope }: User,
   punches: readonly TimePunch[],
-  today: BusinessDate,
+  time: ClockTime,
 ): ClockRow => ({
   user: { id, name, role, storeIds, workScope },
-  state: clockStateOn(punches, today),
-  today: standingPunchesOn(punches, today),
+  state: clockStateAt(punches, time),
+  today: standingPunchesOn(punches, time.today),
   recent: inTimeOrder(punches),
-  missing: missingClockOuts(punches, today),
+  missing: missingClockOuts(punches, time),
 });

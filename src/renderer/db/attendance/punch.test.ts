@@ -85,6 +85,32 @@ describe("a live punch", () => {
     expect((await own("in", tehran("2026-03-11 00:42"))).trustedAt).toBe(tehran("2026-03-11 00:42"));
   });
 
+  test("ends a shift past midnight as two days that each run from in to out", async () => {
+    const { database, punch, board, own } = await openShop("2026-03-11 01:30");
+    await punch("Ali", "in 16:00 2026-03-10");
+    expect((await board())?.rows[0]).toMatchObject({
+      state: { clockedIn: true, since: tehran("2026-03-10 16:00") },
+      missing: [],
+    });
+    await expect(own("in")).rejects.toMatchObject(refusedFor("punch_turn"));
+    await own("out", tehran("2026-03-11 01:00"));
+    const stored = await database.time_punches.find({ sort: { at: "asc" } }).exec();
+    expect(stored.map(({ kind, at, businessDate, trustedAt }) => [kind, at, businessDate, trustedAt])).toEqual([
+      ["in", tehran("2026-03-10 16:00"), "2026-03-10", undefined],
+      ["out", "2026-03-10T20:29:59.999Z", "2026-03-10", undefined],
+      ["in", tehran("2026-03-11 00:00"), "2026-03-11", undefined],
+      ["out", tehran("2026-03-11 01:30"), "2026-03-11", tehran("2026-03-11 01:30")],
+    ]);
+    expect((await board())?.rows[0]).toMatchObject({ state: { clockedIn: false }, missing: [] });
+  });
+
+  test.each(["out", "in"] as const)("is a clock-%s before and after sixteen hours", async (kind) => {
+    const { punch, board, own } = await openShop(kind === "out" ? "2026-03-11 07:59" : "2026-03-11 08:00");
+    await punch("Ali", "in 16:00 2026-03-10");
+    expect((await board())?.rows[0]?.missing).toHaveLength(kind === "out" ? 0 : 1);
+    expect(await own(kind)).toMatchObject({ kind, businessDate: "2026-03-11" });
+  });
+
   test("of two presses at once, one is stored", async () => {
     const { own, database } = await openShop();
     const [, second] = await Promise.allSettled([own("in"), own("in")]);

@@ -2,6 +2,7 @@ import { invoke, log } from "#bridge/page/client.ts";
 import {
   isBehindLastPunch,
   livePunchProblem,
+  openShift,
   punchCorrectionProblem,
   punchRowProblem,
 } from "#shared/business/attendance/punches.ts";
@@ -11,7 +12,12 @@ import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { PunchKind } from "#shared/constants/attendance.ts";
 import { createPunchCorrectionSchema, createTimePunchSchema } from "#shared/inputs/attendance.ts";
-import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import {
+  type BusinessDate,
+  businessDateInZone,
+  businessDateRangeInZone,
+  shiftBusinessDate,
+} from "#shared/utils/business-date.ts";
 import { trustedNow } from "#shared/utils/instants.ts";
 import { storeTradingZone, type TradingZone } from "#shared/utils/trading-zone.ts";
 import type { ActingUser } from "#ui/db/acting.ts";
@@ -20,7 +26,7 @@ import { mayCorrectPunchesOf, mayManageClockHere } from "#ui/db/attendance/permi
 import { type Actor, createdBy } from "#ui/db/audit.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
-import { asUserId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { asUserId, newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
 import { findCredentialForUser } from "#ui/db/readers.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { ReadSteps, WriteSteps } from "#ui/db/store/collection-steps.ts";
@@ -129,14 +135,31 @@ async function punchNow(database: TillDatabase, input: PunchInput, scope: ClockS
   return database.write(COLLECTIONS, function* (collections) {
     const at = nowAsDateString();
     const day = yield* load(collections, scope, userId, at);
-    const problem = livePunchProblem(day.punches, kind, day.date);
+    const time = { today: day.date, now: at };
+    const problem = livePunchProblem(day.punches, kind, time);
     if (problem) refuse("kind", "punch_turn", problem);
     if (isBehindLastPunch(day.punches, day.date, at)) {
       refuse("at", "punch_clock_behind", "This till's clock is behind this person's last punch.");
     }
+    const shift = openShift(day.punches, time);
+    if (shift && shift.businessDate < day.date) yield* splitAtMidnight(collections.time_punches, day, scope, author);
     const trustedAt = serverContactAt === undefined ? undefined : trustedNow(at, serverContactAt);
     return yield* write(collections.time_punches, day, scope, author, { clientPunchId, kind, at, trustedAt });
   });
+}
+
+/** Each day's punches run from a clock-in to a clock-out, so a shift past midnight ends one day and begins the next. */
+function* splitAtMidnight(
+  punches: WriteSteps<"time_punches">,
+  day: PunchDay,
+  branch: Branch,
+  author: Actor,
+): Steps<void> {
+  const midnight = businessDateRangeInZone(day.date, day.zone).from;
+  const yesterday = { ...day, date: shiftBusinessDate(day.date, -1) };
+  const lastInstant = new Date(Date.parse(midnight) - 1).toISOString();
+  yield* write(punches, yesterday, branch, author, { clientPunchId: newClientId(), kind: "out", at: lastInstant });
+  yield* write(punches, day, branch, author, { clientPunchId: newClientId(), kind: "in", at: midnight });
 }
 
 const COLLECTIONS = ["brands", "stores", "users", "work_patterns", "time_punches"] as const;
@@ -146,7 +169,7 @@ interface PunchDay {
   readonly subject: User;
   readonly zone: TradingZone;
   readonly date: BusinessDate;
-  /** The subject's punches at this branch on that date. */
+  /** The subject's punches at this branch on that date and the day before. */
   readonly punches: readonly TimePunch[];
 }
 
@@ -167,7 +190,7 @@ function* load(collections: Collections, branch: Branch, userId: string, at?: st
   if (!isOnTheClock(subject, store.id, patterns, brand, today)) refuseUnlisted();
 
   const date = at === undefined ? today : businessDateInZone(at, zone);
-  const punches = yield* collections.time_punches.find(punchesQuery(branch, date, date));
+  const punches = yield* collections.time_punches.find(punchesQuery(branch, shiftBusinessDate(date, -1), date));
   return { subject, zone, date, punches: punches.filter((punch) => punch.userId === userId) };
 }
 

@@ -115,7 +115,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
               />
             )}
           </div>
-          {businessDate === today && <StillClockedIn context={context} today={today} />}
+          <StillClockedIn context={context} today={today} businessDate={businessDate} />
           {model.missed && <MissedDaysSection days={model.missed} brand={brand} onOpenDay={openFromList} />}
           <ClosingHistory scope={scope} brand={brand} onOpenDay={openFromList} />
           <p className="text-xs text-muted-foreground">{t.dayClosingBranchOnly}</p>

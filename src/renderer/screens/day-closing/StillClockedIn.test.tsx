@@ -15,7 +15,9 @@ test("clocking everybody out goes on past a person who fails, and names them", a
   // Made on a till whose clock is ahead.
   await punch("Bita", "in 18:30");
   await punch("Cyrus", "in 09:00");
-  const card = <StillClockedIn context={contextOf("Mina", "store_manager")} today="2026-03-10" />;
+  const card = (
+    <StillClockedIn context={contextOf("Mina", "store_manager")} today="2026-03-10" businessDate="2026-03-10" />
+  );
   const { container, remove } = renderScreen(card, { database });
   onTestFinished(remove);
   const names = () => [...container.querySelectorAll("li bdi")].map(({ textContent }) => textContent);
@@ -30,4 +32,20 @@ test("clocking everybody out goes on past a person who fails, and names them", a
     ]),
   );
   await vi.waitFor(() => expect(names()).toEqual(["Bita"]));
+});
+
+test.each([
+  ["2026-03-10", ["Ali"]],
+  ["2026-03-11", ["Ali", "Bita"]],
+])("after midnight, the close of %s lists %j", async (businessDate, expected) => {
+  const { database, addPeople, punch } = await openClock("2026-03-11 00:30");
+  await addPeople({ id: "Ali" }, { id: "Bita" });
+  await punch("Ali", "in 16:00 2026-03-10");
+  await punch("Bita", "in 00:10");
+  const context = contextOf("Mina", "store_manager");
+  const card = <StillClockedIn context={context} today="2026-03-11" businessDate={businessDate} />;
+  const { container, remove } = renderScreen(card, { database });
+  onTestFinished(remove);
+  const names = () => [...container.querySelectorAll("li bdi")].map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect(names()).toEqual(expected));
 });

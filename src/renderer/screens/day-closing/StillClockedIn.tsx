@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -12,8 +12,15 @@ import { useClockOuts } from "#ui/screens/day-closing/useClockOuts.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
+interface StillClockedInProps {
+  readonly context: ActingUser;
+  readonly today: BusinessDate;
+  /** The day on the screen. Whoever came later does not matter to its close. */
+  readonly businessDate: BusinessDate;
+}
+
 /** Renders nothing when nobody is in, or for a user who may not clock people out. */
-export function StillClockedIn({ context, today }: { readonly context: ActingUser; readonly today: BusinessDate }) {
+export function StillClockedIn({ context, today, businessDate }: StillClockedInProps) {
   const t = useStrings();
   const headingId = useId();
   const { brandId, storeId } = context;
@@ -22,7 +29,11 @@ export function StillClockedIn({ context, today }: { readonly context: ActingUse
   const { isBusy, busyId, clockOutOne, clockOutAll } = useClockOuts(context);
   const [isAsking, setAsking] = useState(false);
 
-  const people = board?.rows.flatMap(({ user, state }) => (state.clockedIn ? [{ ...user, since: state.since }] : []));
+  const people = board?.rows.flatMap(({ user, state }) =>
+    state.clockedIn && businessDateInZone(state.since, board.zone) <= businessDate
+      ? [{ ...user, since: state.since }]
+      : [],
+  );
   const isEmpty = !board || !people || people.length === 0;
   // The last person can leave while the question is open; it must not come back with the next clock-in.
   if (isEmpty && isAsking) setAsking(false);

@@ -1,6 +1,7 @@
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import type { PunchKind } from "#shared/constants/attendance.ts";
-import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import { HOUR_MS } from "#shared/constants/durations.ts";
+import { type BusinessDate, businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants, isAfter } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
@@ -50,24 +51,42 @@ function withoutRepeats<P extends Punch>(day: readonly P[]): P[] {
   });
 }
 
-export function clockStateOn(punches: readonly Punch[], day: BusinessDate): ClockState {
-  const last = standingPunchesOn(punches, day).at(-1);
-  return last?.kind === "in" ? { clockedIn: true, since: last.at } : { clockedIn: false };
+/** A clock-in from yesterday that is older than this was forgotten. */
+const LONGEST_SHIFT_MS = 16 * HOUR_MS;
+
+/** Today is the branch's, and `now` an instant of it. */
+export interface ClockTime {
+  readonly today: BusinessDate;
+  readonly now: string;
+}
+
+/** The clock-in of the shift that the person is working: today's, or yesterday's while work goes on past midnight. */
+export function openShift<P extends Punch>(punches: readonly P[], { today, now }: ClockTime): P | undefined {
+  const last =
+    standingPunchesOn(punches, today).at(-1) ?? standingPunchesOn(punches, shiftBusinessDate(today, -1)).at(-1);
+  if (last?.kind !== "in") return undefined;
+  return last.businessDate === today || compareInstants(now, last.at) < LONGEST_SHIFT_MS ? last : undefined;
+}
+
+export function clockStateAt(punches: readonly Punch[], time: ClockTime): ClockState {
+  const shift = openShift(punches, time);
+  return shift ? { clockedIn: true, since: shift.at } : { clockedIn: false };
 }
 
 export const nextPunchKind = ({ clockedIn }: ClockState): PunchKind => (clockedIn ? "out" : "in");
 
-/** The days before today that end on a clock-in, newest first. */
-export function missingClockOuts(punches: readonly Punch[], today: BusinessDate): MissingClockOut[] {
+/** The days before today that end on a forgotten clock-in, newest first. */
+export function missingClockOuts(punches: readonly Punch[], time: ClockTime): MissingClockOut[] {
   const days = groupBy(inTimeOrder(punches), ({ businessDate }) => businessDate);
+  const shift = openShift(punches, time);
   return [...days].reverse().flatMap(([date, day]) => {
     const last = standingPunchesOn(day, date).at(-1);
-    return date < today && last?.kind === "in" ? [{ date, punchId: last.id }] : [];
+    return date < time.today && last?.kind === "in" && last.id !== shift?.id ? [{ date, punchId: last.id }] : [];
   });
 }
 
-export function livePunchProblem(punches: readonly Punch[], kind: PunchKind, today: BusinessDate): string | undefined {
-  if (kind === nextPunchKind(clockStateOn(punches, today))) return undefined;
+export function livePunchProblem(punches: readonly Punch[], kind: PunchKind, time: ClockTime): string | undefined {
+  if (kind === nextPunchKind(clockStateAt(punches, time))) return undefined;
   return kind === "in" ? "This person is clocked in already." : "This person is not clocked in.";
 }
 
