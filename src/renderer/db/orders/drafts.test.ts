@@ -85,6 +85,26 @@ describe("beginning an order", () => {
     expect([draft.id, day, trialDate, discountAmount]).toEqual([id, promised, trial, undefined]);
   });
 
+  test.each([
+    ["2026-05-20", "2026-05-20"],
+    ["2026-05-14", "2026-05-18"],
+  ])("an order begun before midnight keeps its discount, and a promise for %s is then %s", async (picked, promised) => {
+    vi.setSystemTime("2026-05-14T20:28:00Z");
+    await updateDraftHeader(database, id, { promisedDeliveryDate: picked, discountAmount: 500 });
+    await setDraftTrialDate(database, id, "2026-05-14");
+    vi.setSystemTime("2026-05-14T20:31:00Z");
+    await refreshLeftOverDraft(database, id, "2026-05-18", TEHRAN);
+    const afterMidnight = await stored();
+    expect(afterMidnight).toMatchObject({ promisedDeliveryDate: promised, discountAmount: 500 });
+    expect(afterMidnight).not.toHaveProperty("trialDate");
+
+    vi.setSystemTime("2026-05-14T21:28:00Z");
+    await refreshLeftOverDraft(database, id, "2026-05-18", TEHRAN);
+    const leftOver = await stored();
+    expect(leftOver.promisedDeliveryDate).toBe("2026-05-18");
+    expect(leftOver).not.toHaveProperty("discountAmount");
+  });
+
   test("a parked order keeps what its customer was promised", async () => {
     await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17", customerId: "omid" });
     vi.setSystemTime("2026-05-20T08:00:00Z");

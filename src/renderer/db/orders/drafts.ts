@@ -3,8 +3,10 @@ import { garmentFor } from "#shared/business/customers/from-profile.ts";
 import { withRenewedIdentity } from "#shared/collections/order-draft/draft-edits.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { HOUR_MS } from "#shared/constants/durations.ts";
 import { appError } from "#shared/errors.ts";
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { mintTrackingToken, newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -61,7 +63,7 @@ const forNextCustomer = (draft: OrderDraft): OrderDraft => ({
   discountAmount: undefined,
 });
 
-/** Screens use this to begin an order. Like `reuseOrCreateDraft`, but never keeps an earlier day's promised date. */
+/** Screens use this to begin an order. Like `reuseOrCreateDraft`, but a left-over draft's promised date is not kept. */
 export async function startDraft(
   database: TillDatabase,
   context: ReuseContext,
@@ -73,9 +75,9 @@ export async function startDraft(
 }
 
 /**
- * Resets the promised date of an empty draft from an earlier day to today's default, or to none, and removes a trial day
- * that has passed and what was meant for somebody else. Other drafts are unchanged. Call it before the
- * day's first edit, which marks the draft as today's.
+ * Prepares an empty draft for the next customer if it is left over: unchanged for an hour, and from an earlier day. It
+ * gets today's default promise, or none, and loses what was meant for somebody else. From any empty draft it removes days
+ * that are over. Other drafts are unchanged. Call it before the day's first edit, which marks the draft as today's.
  */
 export async function refreshLeftOverDraft(
   database: TillDatabase,
@@ -83,16 +85,21 @@ export async function refreshLeftOverDraft(
   promisedDeliveryDate: BusinessDate | undefined,
   zone: TradingZone,
 ): Promise<void> {
-  const today = businessDateInZone(nowAsDateString(), zone);
+  const now = nowAsDateString();
+  const today = businessDateInZone(now, zone);
+  const isOver = (day: BusinessDate | undefined) => day !== undefined && day < today;
   await database.write(["order_drafts"], function* ({ order_drafts: drafts }) {
     const draft = yield* drafts.get(id);
     if (!draft || !draftIsEmpty(draft)) return;
-    const isLeftOver = businessDateInZone(draft.updatedAt, zone) < today;
-    const isOverdue = draft.promisedDeliveryDate !== undefined && draft.promisedDeliveryDate < today;
-    if (!isLeftOver && !isOverdue) return;
-    const trialDate = draft.trialDate && draft.trialDate >= today ? draft.trialDate : undefined;
-    const kept = isLeftOver ? forNextCustomer(draft) : draft;
-    yield* drafts.upsert({ ...kept, promisedDeliveryDate, trialDate, updatedAt: nowAsDateString() });
+    const { updatedAt, trialDate } = draft;
+    const isLeftOver = isOver(businessDateInZone(updatedAt, zone)) && compareInstants(now, updatedAt) >= HOUR_MS;
+    const needsPromise = isLeftOver || isOver(draft.promisedDeliveryDate);
+    if (!needsPromise && !isOver(trialDate)) return;
+    yield* drafts.upsert({
+      ...(isLeftOver ? { ...forNextCustomer(draft), updatedAt: now } : draft),
+      promisedDeliveryDate: needsPromise ? promisedDeliveryDate : draft.promisedDeliveryDate,
+      trialDate: isOver(trialDate) ? undefined : trialDate,
+    });
   });
 }
 

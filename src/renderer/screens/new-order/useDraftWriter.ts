@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { HOUR_MS } from "#shared/constants/durations.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import {
@@ -61,8 +62,13 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
 
   const today = useBusinessDateIn(zone);
   const onNewDraftOrDay = useEffectEvent(refreshDraft);
-  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- these two changes are what it is for
-  useEffect(() => onNewDraftOrDay(), [id, today]);
+  useEffect(() => {
+    onNewDraftOrDay();
+    // What was typed just before midnight counts as left over only now.
+    const later = setTimeout(() => onNewDraftOrDay(), HOUR_MS);
+    return () => clearTimeout(later);
+    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- these two changes are what it is for
+  }, [id, today]);
 
   const [onlyLine, ...otherLines] = brand.enabledBusinessLines;
   const defaultLine = !stored.businessLine && otherLines.length === 0 ? onlyLine : undefined;
