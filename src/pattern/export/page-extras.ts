@@ -17,6 +17,8 @@ export interface ExportMeta {
     readonly orderNo?: string;
   };
   readonly frames?: readonly Pick<Frame, "label" | "outer" | "inner">[];
+  /** The day in the information block, as `YYYY-MM-DD`. Without it, the UTC day of the export. */
+  readonly day?: string | undefined;
 }
 
 export interface ExtrasLayout {
@@ -128,12 +130,10 @@ function cropMarks({ x, y, w, h }: Rect): CropMarks {
   return { lines: [...corners, ...crosses], circles };
 }
 
-function infoLines(art: Rect, { unit = "mm", options, frames = [] }: ExportMeta, now: Date) {
+function infoLines(art: Rect, meta: ExportMeta, now: Date) {
+  const { unit = "mm", options, frames = [], day = now.toISOString().slice(0, 10) } = meta;
   const sizeOf = ({ w, h }: Rect) => `${formatLen(w, unit, false)} x ${formatLen(h, unit)}`;
-  const head = [
-    `Order ${latin(options?.orderNo || "-")}   |   ${now.toISOString().slice(0, 10)}`,
-    `Sheet ${sizeOf(art)}`,
-  ];
+  const head = [`Order ${latin(options?.orderNo || "-")}   |   ${day}`, `Sheet ${sizeOf(art)}`];
   const pieces = frames.map(
     ({ label, outer, inner }) => `${latin(label)}: ${sizeOf(outer)}  |  work ${inner ? sizeOf(inner) : "no field"}`,
   );

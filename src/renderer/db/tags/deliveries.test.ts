@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { readDeliveries } from "#ui/db/tags/deliveries.ts";
 import { openTestCounter } from "#ui/db/testing/counter.ts";
 
@@ -17,7 +18,7 @@ test("of a long ledger the newest deliveries are read, each of them whole", asyn
   for (let line = 0; line < 565; line++) await receive(`lawn-${line}`, 50, "LARGE");
   await receive("silk", 60, "SPLIT");
 
-  const deliveries = await readDeliveries(database, context);
+  const deliveries = await readDeliveries(database, context, tradingZoneFor("PK"));
   expect(deliveries[0]?.rows.map(({ variantId }) => variantId)).toEqual(["silk", "wool"]);
   expect(deliveries.map(({ reference }) => reference)).toEqual([
     "SPLIT",

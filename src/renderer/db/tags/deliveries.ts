@@ -1,7 +1,9 @@
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
+import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -24,12 +26,16 @@ const FIRST_PAGE = 600;
 const LONGEST_DELIVERY_MS = 31 * DAY_MS;
 
 /** Returns the newest deliveries: as many as are shown, plus one if there are more. */
-export async function readDeliveries(database: TillDatabase, { brandId, storeId }: Branch): Promise<Delivery[]> {
+export async function readDeliveries(
+  database: TillDatabase,
+  { brandId, storeId }: Branch,
+  zone: TradingZone,
+): Promise<Delivery[]> {
   const selector = { brandId, storeId, reason: { $in: DELIVERY_REASONS } };
   const index = ["brandId", "storeId", "reason", "occurredAt"] as const;
   for (let limit = FIRST_PAGE; ; limit *= 4) {
     const newest = await database.stock_movements.find({ selector, index, sort: { occurredAt: "desc" }, limit }).exec();
-    const deliveries = groupDeliveries(newest).slice(0, MAX_DELIVERIES_SHOWN + 1);
+    const deliveries = groupDeliveries(newest, zone).slice(0, MAX_DELIVERIES_SHOWN + 1);
     const firstLeftOut = deliveries[MAX_DELIVERIES_SHOWN];
     const oldest = newest[limit - 1];
     if (!oldest) return deliveries;
@@ -40,9 +46,9 @@ export async function readDeliveries(database: TillDatabase, { brandId, storeId 
 }
 
 /** The newest first. Movements with one reference are one delivery; those without are one for each reason and day. */
-export function groupDeliveries(movements: readonly StockMovement[]): Delivery[] {
+export function groupDeliveries(movements: readonly StockMovement[], zone: TradingZone): Delivery[] {
   const arrived = movements.filter(({ quantity = 0 }) => quantity > 0).sort(inLedgerOrder);
-  return [...groupBy(arrived, deliveryKeyOf)]
+  return [...groupBy(arrived, (movement) => deliveryKeyOf(movement, zone))]
     .map(([key, group]): Delivery => ({
       key,
       reference: group[0]?.referenceNumber?.trim() || undefined,
@@ -58,10 +64,10 @@ export function groupDeliveries(movements: readonly StockMovement[]): Delivery[]
     .sort((a, b) => ((a.at === b.at ? a.key < b.key : a.at > b.at) ? -1 : 1));
 }
 
-function deliveryKeyOf({ referenceNumber, reason, occurredAt }: StockMovement): string {
+function deliveryKeyOf({ referenceNumber, reason, occurredAt }: StockMovement, zone: TradingZone): string {
   const reference = referenceNumber?.trim();
   if (reference) return `ref:${reference}`;
-  const day = occurredAt.slice(0, 10);
+  const day = businessDateInZone(occurredAt, zone);
   return reason === "opening" ? `opening:${day}` : `none:${reason}:${day}`;
 }
 

@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { sample } from "#shared/business/testing/documents.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { assemble } from "#ui/db/catalogue/goods-catalogue.ts";
 import { groupDeliveries } from "#ui/db/tags/deliveries.ts";
 import { fieldsToPrint, rowsOfDelivery } from "#ui/screens/tags/tag-rows.ts";
@@ -40,16 +41,22 @@ const moved = (
     referenceNumber,
   });
 
+const PAKISTAN = tradingZoneFor("PK");
+
 test("arrivals form a delivery by reference, or else by reason and day", () => {
-  const deliveries = groupDeliveries([
-    moved(1, "opening", "C-1", 0.1, " GRN-12"),
-    moved(4, "received", "C-1", 0.2, "GRN-12"),
-    moved(2, "transfer_in", "S-1", 1),
-    moved(2, "received", "S-1", 1),
-    moved(2, "received", "S-10", 2),
-    moved(1, "opening", "S-1", 5),
-    moved(9, "received", "S-1", 0),
-  ]);
+  const deliveries = groupDeliveries(
+    [
+      moved(1, "opening", "C-1", 0.1, " GRN-12"),
+      moved(4, "received", "C-1", 0.2, "GRN-12"),
+      moved(2, "transfer_in", "S-1", 1),
+      moved(2, "received", "S-1", 1),
+      // 2 May in Pakistan.
+      { ...moved(1, "received", "S-10", 2), occurredAt: "2026-05-01T19:00:00.000Z" },
+      moved(1, "opening", "S-1", 5),
+      moved(9, "received", "S-1", 0),
+    ],
+    PAKISTAN,
+  );
   expect(deliveries.map(({ key, kind, rows }) => [key, kind, rows.map(({ quantity }) => quantity)])).toEqual([
     ["ref:GRN-12", "arrival", [0.3]],
     ["none:received:2026-05-02", "arrival", [1, 2]],
@@ -60,7 +67,10 @@ test("arrivals form a delivery by reference, or else by reason and day", () => {
 
 test("a delivery starts with a sticker for each piece and one for each length", () => {
   const received = Object.entries({ "S-1": 12, "S-10": 1500, "C-1": 3.5, gone: 1 });
-  const [delivery] = groupDeliveries(received.map(([id, quantity]) => moved(1, "received", id, quantity)));
+  const [delivery] = groupDeliveries(
+    received.map(([id, quantity]) => moved(1, "received", id, quantity)),
+    PAKISTAN,
+  );
   const { rows, missing } = rowsOfDelivery(delivery, catalogue);
   expect([rows.map(({ count }) => count), missing]).toEqual([[1, 12, 999], 1]);
 });

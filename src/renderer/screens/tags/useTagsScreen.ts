@@ -13,6 +13,7 @@ import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { type GoodsCatalogue, priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { type Delivery, readDeliveries } from "#ui/db/tags/deliveries.ts";
 import { type LabelNames, taggedVariantOf } from "#ui/db/tags/product-labels.ts";
+import { useStoreZoneOf } from "#ui/hooks/frame.ts";
 import {
   composeProductTag,
   composeTagJobs,
@@ -104,7 +105,7 @@ const keptRowsOf = (edited: EditedDelivery | undefined, key: string | undefined)
 
 /** The rows of the search and of the shown delivery. Each source keeps its own while the other is shown. */
 function useTagSources({ brand, store, catalogue }: TagShop) {
-  const deliveries = useDeliveries(brand.id, store.id);
+  const deliveries = useDeliveries(brand, store);
   const [source, setSource] = useState<"delivery" | "search">("delivery");
   const [searchText, setSearchText] = useState("");
   const [searchRows, setSearchRows] = useState<readonly TagRow[]>([]);
@@ -128,12 +129,15 @@ function useTagSources({ brand, store, catalogue }: TagShop) {
 }
 
 /** Read once, because rows that changed while the operator edits would reset their counts. */
-function useDeliveries(brandId: string, storeId: string): readonly Delivery[] | undefined {
+function useDeliveries(brand: Brand, store: Store): readonly Delivery[] | undefined {
   const { database } = useBoot();
+  const zone = useStoreZoneOf(brand, store);
+  const [brandId, storeId] = [brand.id, store.id];
   const [read, setRead] = useState<{ readonly deliveries?: readonly Delivery[]; readonly error?: unknown }>({});
   useEffect(() => {
+    if (!zone) return undefined;
     let isCurrent = true;
-    readDeliveries(database, { brandId, storeId }).then(
+    readDeliveries(database, { brandId, storeId }, zone).then(
       (deliveries) => isCurrent && setRead({ deliveries }),
       (error: unknown) => {
         log.error("db", "the deliveries could not be read", { code: toAppError(error).code });
@@ -143,7 +147,7 @@ function useDeliveries(brandId: string, storeId: string): readonly Delivery[] | 
     return () => {
       isCurrent = false;
     };
-  }, [database, brandId, storeId]);
+  }, [database, brandId, storeId, zone]);
   if (read.error) throw read.error;
   return read.deliveries;
 }

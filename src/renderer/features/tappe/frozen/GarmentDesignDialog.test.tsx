@@ -48,6 +48,7 @@ async function open(versions: readonly GarmentDesign[]) {
     },
   });
   const { database } = await openTestTill();
+  await database.brands.insert(documentFor("brands", { id: "b", countryCode: "IR", deletedAt: "" }));
   const order = { deviceCode: "T3", orderNumber: 46, customerName: "Mina" };
   const screen = renderScreen(
     <GarmentDesignDialog
@@ -81,6 +82,15 @@ test("the newest version is shown first, and an older one exports the same file 
 
   expect(files.map(({ name }) => name)).toEqual(["T3-0046-1-v2", "T3-0046-1-v1", "T3-0046-1-v1"]);
   expect(files[2]?.text).toBe(files[1]?.text);
+});
+
+test("the file has the branch's day, not that in London", async () => {
+  const files = await open([version(1, "7", { createdAt: "2026-03-10T21:00:00.000Z" })]);
+  // The bar shows before it has read the brand, which decides the time zone.
+  await vi.waitFor(async () => {
+    await exportSvg();
+    expect(files.at(-1)?.text).toContain("2026-03-11");
+  });
 });
 
 test("a version of another sheet layout says so, and offers no export", async () => {

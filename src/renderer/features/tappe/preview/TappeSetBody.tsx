@@ -8,7 +8,6 @@ import { PARAM_BY_KEY } from "#pattern/template/params.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { nowAsDateString } from "#ui/db/ids.ts";
 import { NoPicture, PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
 import { AdjustPanel } from "#ui/features/tappe/preview/AdjustPanel.tsx";
 import type { TappeAdjust, TappeExportName } from "#ui/features/tappe/preview/order-design.ts";
@@ -16,6 +15,7 @@ import { useSheetPicture } from "#ui/features/tappe/sheet/sheet-picture.ts";
 import { SheetExportBar } from "#ui/features/tappe/sheet/SheetExportBar.tsx";
 import { ZoomStage } from "#ui/features/tappe/sheet/ZoomStage.tsx";
 import { usePatternLang } from "#ui/features/tappe/tappe-reads.ts";
+import { useBusinessDate } from "#ui/hooks/frame.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -144,7 +144,8 @@ const LatinList = ({ items }: { readonly items: readonly string[] }) =>
   ));
 
 function TappeExportBar({ resolution, exportName }: Ready & Pick<TappeSetBodyProps, "exportName">) {
-  const { fileBase = `tappe-set-${nowAsDateString().slice(0, 10)}`, orderNo, ...names } = exportName ?? {};
+  const today = useBusinessDate();
+  const { fileBase = today ? `tappe-set-${today}` : "tappe-set", orderNo, ...names } = exportName ?? {};
   const codes = resolution.groups.flatMap(({ code, tileId }) => (code !== undefined && tileId !== null ? [code] : []));
   return <SheetExportBar sheet={{ drawing: resolution, fileBase, orderNo }} paper={{ ...names, codes }} />;
 }

@@ -6,7 +6,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import type { ExportKind, SheetToExport } from "#ui/features/tappe/sheet/sheet-files.ts";
-import { useBrand } from "#ui/hooks/frame.ts";
+import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import type { DesignToPrint } from "#ui/papers/design-sheet.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -30,6 +30,7 @@ interface SheetExportBarProps {
 export function SheetExportBar({ sheet, paper }: SheetExportBarProps) {
   const t = useStrings();
   const haltedId = useId();
+  const zone = useStoreZone();
   const printer = usePrintOrder(useBrand());
   const printing = useTask(() => t.tappePrintFailed);
   const [isSaving, setSaving] = useState(false);
@@ -37,7 +38,7 @@ export function SheetExportBar({ sheet, paper }: SheetExportBarProps) {
   async function save(kind: ExportKind) {
     setSaving(true);
     try {
-      const bytes = await (await loadSheetFiles()).fileOf(sheet, kind);
+      const bytes = await (await loadSheetFiles()).fileOf(sheet, kind, zone);
       const { saved } = await invoke("export:save-file", { kind, suggestedName: sheet.fileBase, bytes });
       if (saved) toast.success(t.tappeExportSaved);
     } catch (failure) {

@@ -2,6 +2,8 @@ import { exportMetaForSnapshot } from "#pattern/design/draw.ts";
 import { exportAi } from "#pattern/export/pdf.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
+import { businessDateInZone } from "#shared/utils/business-date.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { exportPng } from "#ui/images/export-png.ts";
 import type { SheetDrawing } from "#ui/images/sheet-pictures.ts";
 
@@ -18,15 +20,21 @@ export interface SheetToExport {
   readonly madeAt?: string | undefined;
 }
 
-export async function fileOf(source: SheetToExport, kind: ExportKind): Promise<Uint8Array<ArrayBuffer>> {
+/** `zone` is the branch's, whose day the information block shows. */
+export async function fileOf(
+  source: SheetToExport,
+  kind: ExportKind,
+  zone: TradingZone | undefined,
+): Promise<Uint8Array<ArrayBuffer>> {
   const { drawing, fileBase: title, orderNo, madeAt } = source;
   const sheet = render(drawing);
   if (kind === "png") {
     const picture = await exportPng(sheet, { widthPx: PNG_WIDTH_PX, title });
     return new Uint8Array(await picture.arrayBuffer());
   }
-  const meta = exportMetaForSnapshot(drawing, drawing.built, { title, orderNo });
   const date = madeAt ? new Date(madeAt) : new Date();
+  const day = zone && businessDateInZone(date.toISOString(), zone);
+  const meta = { ...exportMetaForSnapshot(drawing, drawing.built, { title, orderNo }), day };
   return kind === "svg"
     ? new TextEncoder().encode(exportSvg(sheet, meta, date))
     : new Uint8Array(await exportAi(sheet, meta, date));
