@@ -54,6 +54,9 @@ test("people clock in from the reminder, the clock and a staff switch; a manager
 
   await manager.use(page.getByRole("link", { name: t.back }));
   await manager.use(page.getByRole("link", { name: t.navDayClosing }).first());
+  // Nothing was sold today, so the screen opens on an earlier day that is not closed.
+  await manager.use(page.getByRole("button", { name: t.dayClosingDate, exact: true }));
+  await manager.use(page.getByRole("button", { name: t.orderToday, exact: true }));
   await manager.use(manager.button(t.clockOutAll));
   await manager.use(page.getByRole("alertdialog").getByRole("button", { name: t.clockOutAll }));
   await page.getByText(t.clockStillInHint).waitFor({ state: "detached" });
