@@ -3,7 +3,7 @@ import type { ComponentProps } from "react";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { DIALOG_SURFACE, DialogBackdrop } from "#ui/components/Dialog.tsx";
-import { ModalFocus } from "#ui/components/modals.tsx";
+import { ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
 
 export function AlertDialog(props: KitAlertDialog.Root.Props) {
   return <KitAlertDialog.Root {...props} />;
@@ -19,22 +19,18 @@ function AlertDialogOverlay(props: PartProps<typeof KitAlertDialog.Backdrop>) {
 
 export function AlertDialogContent({
   className,
-  children,
   size = "default",
   ...props
-}: PartProps<typeof KitAlertDialog.Popup> & { readonly size?: "default" | "sm" }) {
+}: ModalPopupProps & { readonly size?: "default" | "sm" }) {
   return (
     <AlertDialogPortal>
       <AlertDialogOverlay />
-      <KitAlertDialog.Popup
+      <ModalPopup
         data-slot="alert-dialog-content"
         data-size={size}
         className={cn(DIALOG_SURFACE, "group/alert-dialog max-w-80 sm:data-[size=default]:max-w-96", className)}
         {...props}
-      >
-        {children}
-        <ModalFocus />
-      </KitAlertDialog.Popup>
+      />
     </AlertDialogPortal>
   );
 }

@@ -39,10 +39,6 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   const { canConfirm = true } = props;
   const t = useStrings();
   const [isOpen, setOpen] = useState(true);
-  // If the action removes its own button, Base UI would focus the opener of some earlier dialog, where a second Enter
-  // could do harm. `Screen` then picks the nearest control instead.
-  const [opener] = useState(() => document.activeElement);
-  const returnsFocus = () => opener?.isConnected === true;
 
   async function confirm(event: FormEvent) {
     event.preventDefault();
@@ -57,7 +53,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       onOpenChange={() => !isBusy && setOpen(false)}
       onOpenChangeComplete={(open) => !open && onClose()}
     >
-      <AlertDialogContent className="sm:max-w-112!" finalFocus={returnsFocus}>
+      <AlertDialogContent className="sm:max-w-112!">
         <form noValidate className="contents" onSubmit={(event) => void confirm(event)}>
           <AlertDialogHeader>
             <AlertDialogTitle>{title}</AlertDialogTitle>

@@ -3,7 +3,7 @@ import X from "lucide-react/icons/x";
 import type { ComponentProps, MouseEvent } from "react";
 import { Button } from "#ui/components/Button.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
-import { ModalFocus } from "#ui/components/modals.tsx";
+import { ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -29,15 +29,14 @@ export function DialogContent({
   children,
   showCloseButton = true,
   ...props
-}: PartProps<typeof KitDialog.Popup> & { readonly showCloseButton?: boolean }) {
+}: ModalPopupProps & { readonly showCloseButton?: boolean }) {
   return (
     <KitDialog.Portal>
       <DialogBackdrop />
-      <KitDialog.Popup data-slot="dialog-content" className={cn(DIALOG_SURFACE, "sm:max-w-96", className)} {...props}>
+      <ModalPopup data-slot="dialog-content" className={cn(DIALOG_SURFACE, "sm:max-w-96", className)} {...props}>
         {children}
         {showCloseButton && <DialogClose data-slot="dialog-close" />}
-        <ModalFocus />
-      </KitDialog.Popup>
+      </ModalPopup>
     </KitDialog.Portal>
   );
 }

@@ -1,7 +1,7 @@
 import { Dialog as KitDialog } from "@base-ui/react/dialog";
-import { cn, type PartProps } from "#ui/components/cn.ts";
+import { cn } from "#ui/components/cn.ts";
 import { Dialog, DialogBackdrop, DialogClose } from "#ui/components/Dialog.tsx";
-import { ModalFocus } from "#ui/components/modals.tsx";
+import { ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
 
 export const Sheet = Dialog;
 
@@ -19,12 +19,12 @@ export function SheetContent({
   side = "right",
   showCloseButton = true,
   ...props
-}: PartProps<typeof KitDialog.Popup> & { readonly side?: keyof typeof SIDES; readonly showCloseButton?: boolean }) {
+}: ModalPopupProps & { readonly side?: keyof typeof SIDES; readonly showCloseButton?: boolean }) {
   const isUpright = side === "left" || side === "right";
   return (
     <KitDialog.Portal>
       <DialogBackdrop />
-      <KitDialog.Popup
+      <ModalPopup
         data-slot="sheet-content"
         data-side={side}
         className={cn(
@@ -39,8 +39,7 @@ export function SheetContent({
       >
         {children}
         {showCloseButton && <DialogClose data-slot="sheet-close" />}
-        <ModalFocus />
-      </KitDialog.Popup>
+      </ModalPopup>
     </KitDialog.Portal>
   );
 }

@@ -1,9 +1,11 @@
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
+import { Dialog as KitDialog } from "@base-ui/react/dialog";
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import type { PartProps } from "#ui/components/cn.ts";
 
 /** Returns the topmost open dialog or sheet, if any. Nothing beneath it may handle keys. */
-export const openModal = (): Element | undefined =>
+export const openModal = (): HTMLElement | undefined =>
   [
-    ...document.querySelectorAll(
+    ...document.querySelectorAll<HTMLElement>(
       ":is([data-slot=dialog-content], [data-slot=alert-dialog-content], [data-slot=sheet-content])[data-open]",
     ),
   ].at(-1);
@@ -20,12 +22,31 @@ export function useFirstFocus(box: RefObject<HTMLElement | null>, isWanted = tru
   useLayoutEffect(() => takeFocus(), []);
 }
 
+export interface ModalPopupProps extends Omit<PartProps<typeof KitDialog.Popup>, "finalFocus"> {
+  /**
+   * What gets the focus afterwards, instead of the control that opened the modal. `false` when the caller moves the focus
+   * itself.
+   */
+  readonly finalFocus?: (() => HTMLElement | boolean | null) | undefined;
+}
+
+/** The box of every dialog and sheet. */
+export function ModalPopup({ finalFocus, children, ...props }: ModalPopupProps) {
+  return (
+    <KitDialog.Popup {...props} finalFocus={false}>
+      {children}
+      <ModalFocus finalFocus={finalFocus} />
+    </KitDialog.Popup>
+  );
+}
+
 /**
- * Render this in every modal. When the focused button is disabled, as during a save, the focus would fall to the page
- * beneath; the modal holds it meanwhile and gives it back afterwards. It also makes the modal inert while it fades out.
+ * When the focused button is disabled, as during a save, the focus would fall to the page beneath; the modal holds it
+ * meanwhile and gives it back afterwards. It also makes the modal inert while it fades out.
  */
-export function ModalFocus() {
+function ModalFocus({ finalFocus }: Pick<ModalPopupProps, "finalFocus">) {
   const marker = useRef<HTMLSpanElement>(null);
+  useReturnedFocus(marker, finalFocus);
   useEffect(() => {
     const modal = marker.current?.parentElement;
     if (!modal) return undefined;
@@ -45,4 +66,29 @@ export function ModalFocus() {
     return () => observer.disconnect();
   }, []);
   return <span ref={marker} hidden />;
+}
+
+/**
+ * Gives the focus back to the control that opened the modal, or to the modal beneath it if that control is gone. On a
+ * page, `Screen` then picks the nearest control. Base UI would take a field with `autoFocus` for the opener.
+ */
+function useReturnedFocus(marker: RefObject<HTMLElement | null>, finalFocus: ModalPopupProps["finalFocus"]): void {
+  const [opener] = useState(() => document.activeElement);
+  const [beneath] = useState(openModal);
+  const returnFocus = useEffectEvent(() => {
+    const modal = marker.current?.parentElement;
+    const target = finalFocus?.() ?? true;
+    // Waits until whatever closes or opens together with this modal has done so.
+    queueMicrotask(() => {
+      // A modal that has opened since takes the focus itself.
+      if (target === false || modal?.isConnected || openModal() !== beneath) return;
+      const area = beneath ?? document.body;
+      const focused = document.activeElement;
+      const hasMoved = focused !== area && area.contains(focused);
+      const next = target === true && !hasMoved ? opener : target;
+      if (next instanceof HTMLElement) next.focus({ preventScroll: true });
+      if (!area.contains(document.activeElement)) area.focus();
+    });
+  });
+  useLayoutEffect(() => () => returnFocus(), []);
 }

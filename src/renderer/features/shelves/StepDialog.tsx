@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useEffect, useRef } from "react";
 import {
   CappedDialogContent,
   CappedDialogHeader,
@@ -32,9 +32,7 @@ const TAB_STOPS = ":is(button, input:not([aria-hidden]), textarea, [tabindex]):n
 
 /** The frame of a dialog that takes a garment one step further. Render it to open it. */
 export function StepDialog(props: StepDialogProps) {
-  const { title, description, isBusy, error, buttons, onClose, isWide, initialFocus, step, children } = props;
-  // The step often removes the button that opened it. Base UI would then focus the opener of some earlier dialog.
-  const [opener] = useState(() => props.opener ?? document.activeElement);
+  const { title, description, isBusy, error, buttons, onClose, isWide, initialFocus, step, opener, children } = props;
   const popup = useRef<HTMLDivElement>(null);
   const lastStep = useRef(step);
   useEffect(() => {
@@ -49,7 +47,7 @@ export function StepDialog(props: StepDialogProps) {
         className={isWide ? "sm:max-w-200" : "sm:max-w-128"}
         showCloseButton={false}
         initialFocus={initialFocus ?? true}
-        finalFocus={() => (opener instanceof HTMLElement && opener.isConnected ? opener : false)}
+        finalFocus={() => (opener instanceof HTMLElement ? opener : true)}
       >
         <CappedDialogHeader>
           <DialogTitle>{title}</DialogTitle>
