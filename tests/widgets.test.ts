@@ -1,5 +1,5 @@
-import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from "vitest";
 import { stringsFor } from "#ui/strings/string-table.ts";
 import { type GalleryPage, startGallery } from "./gallery-page.ts";
 
@@ -243,4 +243,25 @@ it("takes a split payment by keyboard alone, losing no digit, and sends the unsa
   await keyboard.press("Enter");
   await page.getByRole("dialog").waitFor({ state: "hidden" });
   expect(await sent()).toBe("card 6000000, cash 4800000; cash 4800000");
+});
+
+it("shows the payment's buttons above a keyboard on the screen, and scrolls to the rest", async () => {
+  await page.setViewportSize({ width: 1024, height: 400 });
+  onTestFinished(() => page.setViewportSize({ width: 1366, height: 768 }));
+  await open("payment", "en");
+  await page.getByRole("button", { name: "New order" }).click();
+  const dialog = page.getByRole("dialog");
+  const bottomOf = async (part: Locator) => {
+    const box = await part.boundingBox();
+    return Math.round((box?.y ?? NaN) + (box?.height ?? NaN));
+  };
+  const buttons = dialog.locator("[data-slot=dialog-footer]");
+  expect(await bottomOf(buttons)).toBeLessThanOrEqual(await bottomOf(dialog));
+
+  const columns = dialog.locator("section");
+  const buttonsTop = (await buttons.boundingBox())?.y ?? NaN;
+  expect(await bottomOf(columns)).toBeGreaterThan(buttonsTop);
+  await dialog.getByRole("heading", { level: 3 }).hover();
+  await page.mouse.wheel(0, 1000);
+  await vi.waitFor(async () => expect(await bottomOf(columns)).toBeLessThanOrEqual(buttonsTop + 1));
 });

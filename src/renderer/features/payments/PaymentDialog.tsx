@@ -106,42 +106,45 @@ function PaymentForm(props: PaymentDialogProps) {
 
   return (
     <div role="presentation" className="flex min-h-0 flex-col" onKeyDown={onKeyDown}>
-      <div className="flex min-h-88">
-        <section
-          ref={scrollStop}
-          className="flex w-84 shrink-0 flex-col overflow-y-auto border-e bg-background px-screen py-5"
-        >
-          <DialogTitle className="flex flex-wrap items-center gap-near pe-0 text-xl">
-            <ReceiptText className="size-5" />
-            {mode === "checkout" ? t.paymentTitle : t.paymentCollectTitle}
-            {props.fbrTier3 && <Badge variant="info">{t.fbrTier3Badge}</Badge>}
-          </DialogTitle>
-          <DialogDescription className="mt-tight text-xs">
-            {mode === "checkout" ? t.paymentDescription : t.paymentCollectDescription}
-          </DialogDescription>
-          <PaymentBill summary={props.summary} balanceDue={props.balanceDue} currencyCode={currencyCode} />
-        </section>
-        <div className="flex min-w-0 flex-1 flex-col">
-          <h3 className="px-screen pt-group font-title">{t.paymentSection}</h3>
-          <DialogScrollBody className="grid content-start gap-field px-screen">
-            {mode === "checkout" && (
-              <PayWhen {...props} payNow={state.payNow} onChange={(payNow) => change({ ...state, payNow })} />
-            )}
-            {!canTakePayment && <Alert role="status">{t.paymentNoCapability}</Alert>}
-            {state.payNow && (
-              <MoneyRefusalScope refusals={refusals}>
-                <Tenders {...{ state, change, figures, currencyCode }} terms={props} disabled={saving} />
-              </MoneyRefusalScope>
-            )}
-          </DialogScrollBody>
-          <DialogMessage className="grid gap-near px-screen pb-field">
-            {/* Once the payment is written the balance drops, and the tenders would read as too much. */}
-            {open && !saving && <BlockingMessages figures={figures} />}
-            {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
-            {isRevoked && <Message tone="destructive">{t.syncDeviceRevoked}</Message>}
-            {props.warning && <Message tone="warning">{props.warning}</Message>}
-            {props.error && <Message tone="destructive">{props.error}</Message>}
-          </DialogMessage>
+      {/* Scrolls as a whole where its two columns cannot get any lower, as above a keyboard on the screen. */}
+      <div ref={scrollStop} className="flex min-h-0 flex-col overflow-y-auto overscroll-contain">
+        <div className="flex min-h-88">
+          <section
+            ref={scrollStop}
+            className="flex w-84 shrink-0 flex-col overflow-y-auto border-e bg-background px-screen py-5"
+          >
+            <DialogTitle className="flex flex-wrap items-center gap-near pe-0 text-xl">
+              <ReceiptText className="size-5" />
+              {mode === "checkout" ? t.paymentTitle : t.paymentCollectTitle}
+              {props.fbrTier3 && <Badge variant="info">{t.fbrTier3Badge}</Badge>}
+            </DialogTitle>
+            <DialogDescription className="mt-tight text-xs">
+              {mode === "checkout" ? t.paymentDescription : t.paymentCollectDescription}
+            </DialogDescription>
+            <PaymentBill summary={props.summary} balanceDue={props.balanceDue} currencyCode={currencyCode} />
+          </section>
+          <div className="flex min-w-0 flex-1 flex-col">
+            <h3 className="px-screen pt-group font-title">{t.paymentSection}</h3>
+            <DialogScrollBody className="grid content-start gap-field overscroll-auto px-screen">
+              {mode === "checkout" && (
+                <PayWhen {...props} payNow={state.payNow} onChange={(payNow) => change({ ...state, payNow })} />
+              )}
+              {!canTakePayment && <Alert role="status">{t.paymentNoCapability}</Alert>}
+              {state.payNow && (
+                <MoneyRefusalScope refusals={refusals}>
+                  <Tenders {...{ state, change, figures, currencyCode }} terms={props} disabled={saving} />
+                </MoneyRefusalScope>
+              )}
+            </DialogScrollBody>
+            <DialogMessage className="grid gap-near px-screen pb-field">
+              {/* Once the payment is written the balance drops, and the tenders would read as too much. */}
+              {open && !saving && <BlockingMessages figures={figures} />}
+              {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
+              {isRevoked && <Message tone="destructive">{t.syncDeviceRevoked}</Message>}
+              {props.warning && <Message tone="warning">{props.warning}</Message>}
+              {props.error && <Message tone="destructive">{props.error}</Message>}
+            </DialogMessage>
+          </div>
         </div>
       </div>
       <FlushDialogFooter>
