@@ -8,12 +8,14 @@ import { useStrings } from "#ui/strings/language.tsx";
 interface CancelButtonProps {
   readonly offer: CancelOffer | undefined;
   readonly label: string;
+  /** On a garment's own button. A screen reader says it after the label. */
+  readonly garmentNumber?: string;
   readonly onClick: () => void;
   readonly className?: string;
 }
 
 /** Belongs in a row that wraps: the reason for a refusal takes a line of its own. */
-export function CancelButton({ offer, label, onClick, className }: CancelButtonProps) {
+export function CancelButton({ offer, label, garmentNumber, onClick, className }: CancelButtonProps) {
   const t = useStrings();
   const noteId = useId();
   if (!offer) return null;
@@ -25,6 +27,7 @@ export function CancelButton({ offer, label, onClick, className }: CancelButtonP
         size="sm"
         className={cn("text-destructive", className)}
         disabled={refusal !== undefined}
+        aria-label={garmentNumber && `${label} ${garmentNumber}`}
         aria-describedby={refusal && noteId}
         onClick={() => onClick()}
       >

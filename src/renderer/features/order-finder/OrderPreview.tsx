@@ -3,6 +3,7 @@ import ReceiptText from "lucide-react/icons/receipt-text";
 import Wallet from "lucide-react/icons/wallet";
 import { useState } from "react";
 import { type CancelTarget, totalsAfterCancelling } from "#shared/business/orders/cancelling.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
@@ -229,6 +230,7 @@ function PreviewGarmentRow({
   onCancel,
 }: PreviewGarmentRowProps) {
   const t = useStrings();
+  const number = formatGarmentNumber({ order, garment });
   const isRush = resolvePricingTier(brand.businessLineWorkflow, order.businessLine, garment.pricingTier) === "rush";
   return (
     <div
@@ -249,8 +251,8 @@ function PreviewGarmentRow({
       {isRush && <Badge variant="warning">{t.orderTierRush}</Badge>}
       <ShelfBadge label={shelfLabel} />
       <GarmentValue garment={garment} />
-      {onHandOver && <HandOverButton variant="outline" size="sm" onClick={onHandOver} />}
-      <CancelButton offer={cancelOffer} label={t.orderCancelGarment} onClick={onCancel} />
+      {onHandOver && <HandOverButton garmentNumber={number} variant="outline" size="sm" onClick={onHandOver} />}
+      <CancelButton offer={cancelOffer} label={t.orderCancelGarment} garmentNumber={number} onClick={onCancel} />
       <GarmentCloth garment={garment} />
     </div>
   );

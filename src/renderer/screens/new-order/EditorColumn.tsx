@@ -26,6 +26,7 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
         <div role="status" className="mb-near empty:hidden">
           {notice && (
             <Notice
+              key={model.notices.count}
               tone={notice.tone ?? "warning"}
               actions={
                 notice.undo && (
@@ -100,6 +101,8 @@ function Pane({ model }: { readonly model: NewOrderModel }) {
     );
   }
   if (!editor.selected) {
+    // The parked orders hide the button that the text points to.
+    if (editor.showParked) return null;
     return (
       <Empty className="my-auto">
         <EmptyHeader>

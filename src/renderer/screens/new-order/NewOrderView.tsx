@@ -1,5 +1,6 @@
 import Eye from "lucide-react/icons/eye";
 import Pause from "lucide-react/icons/pause";
+import type { KeyboardEvent } from "react";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
@@ -25,9 +26,15 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const isPreviewing = usePrintPreview();
   const [showsGarment, setShowsGarment] = usePreviewOpen();
+
+  function onKeyDown({ key, target, currentTarget }: KeyboardEvent) {
+    // React also passes on the keys pressed in the dialogs and lists that the screen opens.
+    if (key === "Escape" && model.editor.showParked && currentTarget.contains(target as Node)) model.toggleParked();
+  }
+
   return (
     <MoneyRefusalScope refusals={model.moneyRefusals}>
-      <Screen>
+      <Screen onKeyDown={onKeyDown}>
         <ScreenHeader title={t.orderNewTitle}>
           {model.printPreBill && (
             <PrintButton size="sm" printer={model.printer} label={t.orderPrintOrder} onClick={model.printPreBill} />

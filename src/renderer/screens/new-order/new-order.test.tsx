@@ -201,6 +201,27 @@ test("once the business line is chosen, its first garment can be added by pressi
   await vi.waitFor(() => expect(document.activeElement?.id).toBe(ADD_GARMENT_ID));
 });
 
+test("a refusal that is repeated is rendered anew, so that it is announced again", async () => {
+  const { container, press } = await openScreen("mens");
+  const refusal = () =>
+    [...container.querySelectorAll("[role=status] > *")].find((one) => one.textContent === WORDS.orderNoGarments);
+  press("F10");
+  const first = await vi.waitUntil(refusal);
+  press("F10");
+  await vi.waitFor(() => expect(refusal()).not.toBe(first));
+  expect(refusal()).toBeDefined();
+});
+
+test("Escape closes the parked orders, and nothing points to a button that they hide", async () => {
+  const { container, press, click } = await openScreen("mens");
+  await click(WORDS.orderParked);
+  await untilShown(WORDS.orderNoParked);
+  expect(container.textContent).not.toContain(WORDS.orderPickGarment);
+  press("Escape", container.querySelector("header button") ?? undefined);
+  await untilShown(WORDS.orderPickGarment);
+  expect(container.textContent).not.toContain(WORDS.orderNoParked);
+});
+
 test("a double press adds or duplicates one garment", async () => {
   const { database, click, stored } = await openScreen("mens");
   for (const [count, button] of [WORDS.orderAddGarment, WORDS.orderDuplicateGarment].entries()) {

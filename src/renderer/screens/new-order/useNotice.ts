@@ -17,6 +17,8 @@ interface Notice {
 
 export interface Notices {
   readonly current: Notice | undefined;
+  /** Goes up with each notice, so that one with the same words is rendered anew and a screen reader says it again. */
+  readonly count: number;
   /** `about` is the draft state that the notice refers to. By default it is the one on screen. */
   readonly show: (notice: Notice, about?: DraftState) => void;
   readonly clear: () => void;
@@ -27,6 +29,7 @@ export interface Notices {
 export function useNotice(draft: DraftState): Notices {
   const t = useStrings();
   const [shown, setShown] = useState<{ readonly notice: Notice; readonly about: DraftState }>();
+  const [count, setCount] = useState(0);
   if (shown && (shown.about.id !== draft.id || draft.updatedAt > shown.about.updatedAt)) setShown(undefined);
 
   // A write fails some renders after it was started.
@@ -35,9 +38,13 @@ export function useNotice(draft: DraftState): Notices {
     onScreen.current = draft;
   });
 
-  const show: Notices["show"] = (notice, about = onScreen.current) => setShown({ notice, about });
+  const show: Notices["show"] = (notice, about = onScreen.current) => {
+    setShown({ notice, about });
+    setCount((earlier) => earlier + 1);
+  };
   return {
     current: shown?.notice,
+    count,
     show,
     clear: () => setShown(undefined),
     reportFailedWrite(failure, logMessage) {

@@ -156,10 +156,16 @@ export function useTakeOrder({
     return undefined;
   }
 
+  /** Takes the last error away first, or a screen reader would not say the same one again. */
+  function announceError(text: string) {
+    flushSync(() => setError(undefined));
+    setError(text);
+  }
+
   function explain(outcome: Exclude<TakeOutcome, TakenOrder>) {
-    if (outcome.kind === "failed") setError(errorText(renderError(outcome.failure, t)));
-    else if (outcome.kind === "rolled_back") setError(t.orderRolledBack);
-    else if (outcome.kind === "needs_attention") setError(t.orderNeedsAttention);
+    if (outcome.kind === "failed") announceError(errorText(renderError(outcome.failure, t)));
+    else if (outcome.kind === "rolled_back") announceError(t.orderRolledBack);
+    else if (outcome.kind === "needs_attention") announceError(t.orderNeedsAttention);
     else if (outcome.kind === "in_flight") notices.show({ text: t.orderTaking });
     else {
       const { refusals } = outcome;

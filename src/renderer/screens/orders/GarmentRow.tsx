@@ -116,6 +116,7 @@ function Actions({
   onCancel,
 }: GarmentRowProps & { readonly number: string }) {
   const t = useStrings();
+  const trialDateLabel = garment.trialDate ? t.trialsChangeDate : t.trialGarmentLabel;
   return (
     <>
       {design && (
@@ -143,17 +144,17 @@ function Actions({
         />
       )}
       {onChangeTrialDate && (
-        <Button variant="ghost" size="sm" onClick={onChangeTrialDate}>
-          {garment.trialDate ? t.trialsChangeDate : t.trialGarmentLabel}
+        <Button variant="ghost" size="sm" aria-label={`${trialDateLabel} ${number}`} onClick={onChangeTrialDate}>
+          {trialDateLabel}
         </Button>
       )}
       {onRecordTrial && (
-        <Button variant="secondary" size="sm" onClick={onRecordTrial}>
+        <Button variant="secondary" size="sm" aria-label={`${t.trialRecord} ${number}`} onClick={onRecordTrial}>
           {t.trialRecord}
         </Button>
       )}
-      {onHandOver && <HandOverButton variant="outline" size="sm" onClick={onHandOver} />}
-      <CancelButton offer={cancelOffer} label={t.orderCancelGarment} onClick={onCancel} />
+      {onHandOver && <HandOverButton garmentNumber={number} variant="outline" size="sm" onClick={onHandOver} />}
+      <CancelButton offer={cancelOffer} label={t.orderCancelGarment} garmentNumber={number} onClick={onCancel} />
     </>
   );
 }

@@ -127,6 +127,7 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
               <CorrectionLine
                 key={correction.id}
                 correction={correction}
+                garmentNumber={garmentNumber}
                 onWithdraw={record.mayCorrect ? () => writes.open({ kind: "withdraw", correction }) : undefined}
               />
             ))}
@@ -151,10 +152,11 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
 
 interface CorrectionLineProps {
   readonly correction: DesignerPayCorrection;
+  readonly garmentNumber: string;
   readonly onWithdraw: (() => void) | undefined;
 }
 
-function CorrectionLine({ correction, onWithdraw }: CorrectionLineProps) {
+function CorrectionLine({ correction, garmentNumber, onWithdraw }: CorrectionLineProps) {
   const t = useStrings();
   const isBonus = correction.type === "bonus";
   const isLive = isLiveCorrection(correction);
@@ -166,7 +168,12 @@ function CorrectionLine({ correction, onWithdraw }: CorrectionLineProps) {
       </span>{" "}
       {!isLive && <Badge variant="secondary">{t.designCorrectionWithdrawn}</Badge>}
       {isLive && onWithdraw && (
-        <Button variant="link" size="xs" onClick={onWithdraw}>
+        <Button
+          variant="link"
+          size="xs"
+          aria-label={`${t.designCorrectionWithdraw} ${garmentNumber}`}
+          onClick={onWithdraw}
+        >
           {t.designCorrectionWithdraw}
         </Button>
       )}
