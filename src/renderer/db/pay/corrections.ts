@@ -7,19 +7,6 @@ import { keptForSession } from "#ui/db/branch-reads.ts";
 import type { ArtisanAtBranch } from "#ui/db/pay/artisan-work.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-const PAY_CORRECTION_CEILING = 20_000;
-
-interface BranchCorrections {
-  /** Oldest first, withdrawn ones included. */
-  readonly corrections: readonly DesignerPayCorrection[];
-  readonly capped: boolean;
-}
-
-interface ArtisanCorrections {
-  readonly bySpell: ReadonlyMap<string, readonly DesignerPayCorrection[]>;
-  readonly capped: boolean;
-}
-
 /** Keyed by the id of the step that they fix. */
 type StepRedos = ReadonlyMap<string, readonly DesignerAssignment[]>;
 
@@ -36,36 +23,34 @@ export const correctionsOnStepQuery = ({ id, brandId, designerId }: Step) =>
 export const correctionsOnStep = (database: TillDatabase, spell: Step): Promise<readonly DesignerPayCorrection[]> =>
   database.designer_pay_corrections.find(correctionsOnStepQuery(spell)).exec();
 
-export const branchCorrections$ = keptForSession<BranchCorrections>((database, { brandId, storeId }) =>
-  database.designer_pay_corrections
-    .find({
+/** Oldest first, withdrawn ones included. */
+export const branchCorrections$ = keptForSession(
+  (database, { brandId, storeId }) =>
+    database.designer_pay_corrections.find({
       selector: { brandId, storeId },
       index: ["brandId", "storeId", "createdAt"],
       sort: { createdAt: "asc" },
-      limit: PAY_CORRECTION_CEILING + 1,
-    })
-    .$.pipe(map((corrections) => ({ corrections, capped: corrections.length > PAY_CORRECTION_CEILING }))),
+    }).$,
 );
 
+/** Keyed by the id of the spell that they correct. */
 export const artisanCorrections$ = (
   database: TillDatabase,
   { brandId, storeId, designerId }: ArtisanAtBranch,
-): Observable<ArtisanCorrections> =>
+): Observable<ReadonlyMap<string, readonly DesignerPayCorrection[]>> =>
   database.designer_pay_corrections
     .find({
       selector: { brandId, designerId },
       index: ["brandId", "designerId", "createdAt"],
       sort: { createdAt: "asc" },
-      limit: PAY_CORRECTION_CEILING + 1,
     })
     .$.pipe(
-      map((rows) => ({
-        bySpell: groupBy(
+      map((rows) =>
+        groupBy(
           rows.filter((row) => row.storeId === storeId),
           (row) => row.designerAssignmentId,
         ),
-        capped: rows.length > PAY_CORRECTION_CEILING,
-      })),
+      ),
     );
 
 export function stepRedos$(database: TillDatabase, orderDetailIds: readonly string[]): Observable<StepRedos> {

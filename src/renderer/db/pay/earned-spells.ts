@@ -7,19 +7,16 @@ import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { followDocuments } from "#ui/db/projection.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Applies to the spells that ended in the last `LIVE_LEDGER_DAYS`, and to a branch's payouts. */
-export const PAYOUT_LEDGER_CEILING = 20_000;
-const LIVE_LEDGER_DAYS = 120;
+const RECENT_WORK_DAYS = 120;
 const PROGRESS_STEP = 5000;
 
 export interface EarnedSpells {
   /** May be the same object in every emission, changed in place. */
   readonly earnings: EarningsTally;
-  readonly capped: boolean;
 }
 
 interface BranchEarnings extends EarnedSpells {
-  /** Maps each spell that earned in the last `LIVE_LEDGER_DAYS` to its `workKeyOf`. Mutated in place. */
+  /** Maps each spell that earned in the last `RECENT_WORK_DAYS` to its `workKeyOf`. Mutated in place. */
   readonly recentWork: ReadonlyMap<string, string>;
 }
 
@@ -41,9 +38,8 @@ const earningsOrProgress$ = keptForSession(
   (database, { brandId, storeId }) =>
     new Observable<BranchEarnings | number>((subscriber) => {
       const earnings = new EarningsTally();
-      const recentEnds = new Map<string, string>();
       const recentWork = new Map<string, string>();
-      const firstCutoff = liveLedgerCutoff();
+      const recentSince = new Date(Date.now() - RECENT_WORK_DAYS * DAY_MS).toISOString();
       let isRead = false;
       let spellsRead = 0;
 
@@ -51,9 +47,7 @@ const earningsOrProgress$ = keptForSession(
         const spell = document?.brandId === brandId ? document : undefined;
         const earned = spell && earnedAtBranch(spell, storeId);
         earnings.set(id, earned);
-        if (spell?.endedAt && spell.endedAt >= firstCutoff) recentEnds.set(id, spell.endedAt);
-        else recentEnds.delete(id);
-        if (earned && recentEnds.has(id)) recentWork.set(id, workKeyOf(spell));
+        if (spell?.endedAt && earned && spell.endedAt >= recentSince) recentWork.set(id, workKeyOf(spell));
         else recentWork.delete(id);
         if (!isRead && ++spellsRead % PROGRESS_STEP === 0) subscriber.next(spellsRead);
       }
@@ -61,7 +55,7 @@ const earningsOrProgress$ = keptForSession(
       return followDocuments(database, "designer_assignments", visit, { inAnyOrder: true })
         .pipe(
           tap(() => (isRead = true)),
-          map(() => ({ earnings, recentWork, capped: isPastCeiling(recentEnds) })),
+          map(() => ({ earnings, recentWork })),
         )
         .subscribe(subscriber);
     }),
@@ -79,15 +73,6 @@ export const earnedSpellsOf$ = (
       map((spells) => {
         const earnings = new EarningsTally();
         for (const spell of spells) earnings.set(spell.id, earnedAtBranch(spell, storeId));
-        return { earnings, capped: false };
+        return { earnings };
       }),
     );
-
-const liveLedgerCutoff = (): string =>
-  new Date((Math.floor(Date.now() / DAY_MS) - LIVE_LEDGER_DAYS) * DAY_MS).toISOString();
-
-function isPastCeiling(ends: ReadonlyMap<string, string>): boolean {
-  if (ends.size <= PAYOUT_LEDGER_CEILING) return false;
-  const cutoff = liveLedgerCutoff();
-  return [...ends.values()].filter((endedAt) => endedAt >= cutoff).length > PAYOUT_LEDGER_CEILING;
-}

@@ -21,7 +21,7 @@ export interface EarnedTwice {
  */
 export const earnedTwice$ = (database: TillDatabase, branch: Branch): Observable<EarnedTwice> =>
   combineLatest([repeatedSpells$(database, branch), branchCorrections$(database, branch)]).pipe(
-    map(([spells, { corrections }]) => {
+    map(([spells, corrections]) => {
       const bySpell = groupBy(corrections, ({ designerAssignmentId }) => designerAssignmentId);
       const correctionsOf = (spellId: string) => bySpell.get(spellId) ?? [];
       const paying = spells.filter((spell) => paysWithoutReview(spell, correctionsOf(spell.id)));

@@ -64,9 +64,7 @@ const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<Payou
     branchPayoutDocuments$(database, scope),
     branchCorrections$(database, scope),
   ]).pipe(
-    map((inputs) => {
-      const [{ roster }, { earnings }, { payouts }, { corrections }] = inputs;
-      const beyondCeiling = inputs.some(({ capped }) => capped);
+    map(([{ roster, capped: beyondCeiling }, { earnings }, payouts, corrections]) => {
       const { currencyCode, designerId } = scope;
       const listsEverybody = designerId !== undefined;
       return composeLedger({ roster, earnings, payouts, corrections, currencyCode, beyondCeiling, listsEverybody });
@@ -81,9 +79,9 @@ function roster$(database: TillDatabase, { brandId, designerId, ...scope }: Ledg
   });
   return combineLatest([people.$, salaryAdjustments$(database, brandId), wagePlaces$(database, brandId)]).pipe(
     map(([users, adjustments, places]) => {
-      const capped = adjustments.capped || places.capped;
       const listed = users.filter(({ id }) => !designerId || id === designerId);
-      return { roster: payoutRosterFor(listed, adjustments.rows, capped ? [] : places.rows, scope), capped };
+      const { rows, capped } = places;
+      return { roster: payoutRosterFor(listed, adjustments, capped ? [] : rows, scope), capped };
     }),
   );
 }

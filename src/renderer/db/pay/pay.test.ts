@@ -145,24 +145,34 @@ describe("the ledger", () => {
     expect((await zahra())?.owed).toEqual(toman(100));
   });
 
-  test.each([
-    ["designer_assignments", 20_000, { endedAt: NOW }, { endedAt: "2025-11-09T23:59:59.999Z" }],
-    ["designer_payments", 20_000, { storeId: "store", amount: toman(1) }, { storeId: "other" }],
-    ["designer_pay_corrections", 20_000, { storeId: "store", amount: toman(1) }, { storeId: "other" }],
-    ["salary_adjustments", 2000, { amount: toman(1) }, { cancelledAt: NOW }],
-    ["wage_places", 2000, { kind: "brand_choice", choice: "till" }, { brandId: "other" }],
-  ] as const)(
-    "%s: one row past the ceiling of %i refuses every payout",
-    { timeout: 60_000 },
-    async (collection, ceiling, row, uncounted) => {
-      const { add, addMany, ledger, pay } = await open();
-      await addMany(collection, ceiling, row);
-      await add(collection, { ...row, ...uncounted });
-      expect((await ledger())?.beyondCeiling).toBe(false);
-      await add(collection, row);
-      expect(await refusalOf(pay(1))).toBe("ledger_set_too_large");
-    },
-  );
+  test("a branch of many years still states and pays what it owes", { timeout: 60_000 }, async () => {
+    const { context, addMany, hire, pay, ledger, zahra } = await open();
+    await hire("Sara", { role: "cashier", salaryAmount: toman(900), salaryStartDate: "2026-01-21" });
+    const ofZahra = { storeId: context.storeId, designerId: "zahra" };
+    await addMany("designer_assignments", 20_001, {
+      ...ofZahra,
+      outcome: "completed",
+      endedAt: NOW,
+      commissionAmount: toman(5),
+    });
+    await addMany("designer_pay_corrections", 20_001, { ...ofZahra, type: "deduction", amount: toman(1) });
+    await addMany("designer_payments", 20_001, { ...ofZahra, amount: toman(3), paidAt: NOW });
+    const january = { year: 1404, month: 11, calendarSystem: "jalali" } as const;
+    await addMany("salary_adjustments", 6001, { designerId: "sara", type: "bonus", amount: toman(1), ...january });
+    expect((await ledger())?.balances).toMatchObject([{ owed: toman(20_001) }, { owed: toman(6901) }]);
+    await pay(20_001);
+    expect((await zahra())?.owed).toEqual(toman(0));
+  });
+
+  test("with more wage places than can be read, nobody is paid", async () => {
+    const { add, addMany, ledger, pay } = await open();
+    const place = { kind: "brand_choice", choice: "till" } as const;
+    await addMany("wage_places", 2000, place);
+    await add("wage_places", { ...place, brandId: "other" });
+    expect((await ledger())?.beyondCeiling).toBe(false);
+    await add("wage_places", place);
+    expect(await refusalOf(pay(1))).toBe("ledger_set_too_large");
+  });
 
   test("a long read reports its progress, and counts every spell once", async () => {
     const { database, context, addMany, zahra } = await open();

@@ -4,7 +4,6 @@ import type { DesignerPayment } from "#shared/collections/designer-payment/desig
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
-import { PAYOUT_LEDGER_CEILING } from "#ui/db/pay/earned-spells.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { type DayRange, instantBounds, isWithinBounds } from "#ui/db/workshop/garment-rows.ts";
 
@@ -18,15 +17,13 @@ export interface PayoutEntry {
 }
 
 /** Oldest first, voided ones included. */
-export const branchPayoutDocuments$ = keptForSession((database, { brandId, storeId }) =>
-  database.designer_payments
-    .find({
+export const branchPayoutDocuments$ = keptForSession(
+  (database, { brandId, storeId }) =>
+    database.designer_payments.find({
       selector: { brandId, storeId },
       index: ["brandId", "storeId", "paidAt"],
       sort: { paidAt: "asc" },
-      limit: PAYOUT_LEDGER_CEILING + 1,
-    })
-    .$.pipe(map((payouts) => ({ payouts, capped: payouts.length > PAYOUT_LEDGER_CEILING }))),
+    }).$,
 );
 
 interface HistoryInput extends Branch {
@@ -44,7 +41,7 @@ export function branchPayouts$(
   const isWanted = (payout: DesignerPayment) =>
     (!designerId || payout.designerId === designerId) && (!bounds || isWithinBounds(payout.paidAt, bounds));
   return branchPayoutDocuments$(database, branch).pipe(
-    map(({ payouts }) =>
+    map((payouts) =>
       payouts
         .filter(isWanted)
         .reverse()

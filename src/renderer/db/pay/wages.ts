@@ -7,29 +7,17 @@ import {
 } from "#shared/business/pay/salary-accrual.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-const SALARY_ADJUSTMENT_READ_LIMIT = 6000;
-/** Counts only adjustments that are not cancelled. */
-const SALARY_ADJUSTMENT_CEILING = 2000;
 const WAGE_PLACE_READ_LIMIT = 2000;
 
-/** Emits the brand's adjustments, or one person's. When `capped`, no figure may be computed from the rows. */
+/** Emits the brand's adjustments, or one person's, cancelled ones included. */
 export const salaryAdjustments$ = (database: TillDatabase, brandId: string, designerId?: string) =>
-  database.salary_adjustments
-    .find({
-      selector: { brandId, ...(designerId && { designerId }) },
-      index: ["brandId", "designerId", "year", "month"],
-      sort: { designerId: "asc", year: "asc", month: "asc" },
-      limit: SALARY_ADJUSTMENT_READ_LIMIT + 1,
-    })
-    .$.pipe(
-      map((rows) => ({
-        rows,
-        capped:
-          rows.length > SALARY_ADJUSTMENT_READ_LIMIT ||
-          rows.filter(({ cancelledAt }) => !cancelledAt).length > SALARY_ADJUSTMENT_CEILING,
-      })),
-    );
+  database.salary_adjustments.find({
+    selector: { brandId, ...(designerId && { designerId }) },
+    index: ["brandId", "designerId", "year", "month"],
+    sort: { designerId: "asc", year: "asc", month: "asc" },
+  }).$;
 
+/** When `capped`, no figure may be computed from the rows. */
 export const wagePlaces$ = (database: TillDatabase, brandId: string) =>
   database.wage_places
     .find({
@@ -39,8 +27,6 @@ export const wagePlaces$ = (database: TillDatabase, brandId: string) =>
       limit: WAGE_PLACE_READ_LIMIT + 1,
     })
     .$.pipe(map((rows) => ({ rows, capped: rows.length > WAGE_PLACE_READ_LIMIT })));
-
-type ArtisanAccrual = { readonly capped: true } | { readonly capped: false; readonly accrual: SalaryAccrual };
 
 interface AccrualInput extends AccrualBasis {
   readonly brandId: string;
@@ -52,7 +38,5 @@ interface AccrualInput extends AccrualBasis {
 export const artisanAccrual$ = (
   database: TillDatabase,
   { brandId, designerId, terms, ...basis }: AccrualInput,
-): Observable<ArtisanAccrual> =>
-  salaryAdjustments$(database, brandId, designerId).pipe(
-    map(({ rows, capped }) => (capped ? { capped } : { capped, accrual: accrueSalary(terms, rows, basis) })),
-  );
+): Observable<SalaryAccrual> =>
+  salaryAdjustments$(database, brandId, designerId).pipe(map((rows) => accrueSalary(terms, rows, basis)));

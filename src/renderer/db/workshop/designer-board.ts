@@ -88,7 +88,7 @@ export function designerBoard$(database: TillDatabase, query: DesignerBoardQuery
     finishedSpells$(database, query),
     branchCorrections$(database, query),
   ]).pipe(
-    map(([people, holding, spells, { corrections }]) =>
+    map(([people, holding, spells, corrections]) =>
       summariseArtisans(people, holding, spells, corrections, currencyCode),
     ),
   );

@@ -39,8 +39,6 @@ const en = {
   designWageHeading: "Monthly wage",
   designWageAccrued: "Accrued so far",
   designWageCaption: "The whole wage, wherever it is paid. A month is added on its last day.",
-  designWageUnavailable:
-    "There are more bonuses and deductions than a till can add up. See this wage in the dashboard.",
   designWageNoMonths: "No month has ended yet",
   designWageNoMonthsHint: "The first month’s wage appears on its last day.",
   designWageMonth: "Month",
@@ -66,8 +64,6 @@ const en = {
   designCorrectReasonHint: "The artisan reads this beside the amount.",
   designCorrectConfirm: "Record correction",
   designCorrectDone: "Correction recorded.",
-  designCorrectionsUnavailable:
-    "There are more corrections than a till can add up, so pay cannot be totalled or corrected here. Use the dashboard.",
 
   // Withdrawing a correction
   designCorrectionWithdraw: "Withdraw",
@@ -116,7 +112,6 @@ const fa: Translated<typeof en> = {
   designWageHeading: "حقوق ماهانه",
   designWageAccrued: "حقوق تا امروز",
   designWageCaption: "کل حقوق، هر جا که پرداخت شود. هر ماه در روز آخرش اضافه می‌شود.",
-  designWageUnavailable: "پاداش‌ها و کسرها بیش از آن است که صندوق بتواند جمع بزند. این حقوق را در پنل مدیریت ببینید.",
   designWageNoMonths: "هنوز ماهی تمام نشده است",
   designWageNoMonthsHint: "حقوق ماه اول در روز آخر آن دیده می‌شود.",
   designWageMonth: "ماه",
@@ -141,8 +136,6 @@ const fa: Translated<typeof en> = {
   designCorrectReasonHint: "استادکار این را کنار مبلغ می‌خواند.",
   designCorrectConfirm: "ثبت اصلاح",
   designCorrectDone: "اصلاح ثبت شد.",
-  designCorrectionsUnavailable:
-    "اصلاح‌ها بیش از آن است که صندوق بتواند جمع بزند، پس دستمزد اینجا جمع زده یا اصلاح نمی‌شود. از پنل مدیریت استفاده کنید.",
 
   designCorrectionWithdraw: "پس گرفتن",
   designCorrectionWithdrawn: "پس‌گرفته‌شده",
@@ -190,7 +183,6 @@ const ur: Translated<typeof en> = {
   designWageHeading: "ماہانہ تنخواہ",
   designWageAccrued: "اب تک کی تنخواہ",
   designWageCaption: "پوری تنخواہ، جہاں بھی ادا ہو۔ ہر مہینہ اپنے آخری دن شامل ہوتا ہے۔",
-  designWageUnavailable: "بونس اور کٹوتیاں اتنی ہیں کہ ٹرمینل انہیں جمع نہیں کر سکتا۔ یہ تنخواہ ڈیش بورڈ میں دیکھیں۔",
   designWageNoMonths: "ابھی کوئی مہینہ پورا نہیں ہوا",
   designWageNoMonthsHint: "پہلے مہینے کی تنخواہ اس کے آخری دن نظر آئے گی۔",
   designWageMonth: "مہینہ",
@@ -215,8 +207,6 @@ const ur: Translated<typeof en> = {
   designCorrectReasonHint: "کاریگر اسے رقم کے ساتھ پڑھے گا۔",
   designCorrectConfirm: "درستی درج کریں",
   designCorrectDone: "درستی درج ہو گئی۔",
-  designCorrectionsUnavailable:
-    "درستیاں اتنی ہیں کہ ٹرمینل انہیں جمع نہیں کر سکتا، اس لیے یہاں اجرت کا حساب یا درستی ممکن نہیں۔ ڈیش بورڈ استعمال کریں۔",
 
   designCorrectionWithdraw: "واپس لیں",
   designCorrectionWithdrawn: "واپس لی گئی",

@@ -10,7 +10,7 @@ import { TableCell, TableHead, TableRow } from "#ui/components/Table.tsx";
 import { artisanAccrual$ } from "#ui/db/pay/wages.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
-import { Amount, Block, Problem } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Block } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -25,8 +25,7 @@ export function WageSection({ desk: { context, brand, today }, designerId, terms
   const t = useStrings();
   const { brandId, currencyCode } = context;
   const { calendarSystem } = brand;
-  const read = useStream(artisanAccrual$, { brandId, designerId, terms, today, calendarSystem, currencyCode });
-  const accrual = read && !read.capped ? read.accrual : undefined;
+  const accrual = useStream(artisanAccrual$, { brandId, designerId, terms, today, calendarSystem, currencyCode });
   return (
     <Block heading={t.designWageHeading}>
       <div data-slot="accrued">
@@ -36,10 +35,8 @@ export function WageSection({ desk: { context, brand, today }, designerId, terms
         </p>
       </div>
       <Caption>{t.designWageCaption}</Caption>
-      {!read ? (
+      {!accrual ? (
         <ScreenLoading />
-      ) : !accrual ? (
-        <Problem text={t.designWageUnavailable} />
       ) : accrual.months.length === 0 ? (
         <EmptyNotice title={t.designWageNoMonths} hint={t.designWageNoMonthsHint} />
       ) : (

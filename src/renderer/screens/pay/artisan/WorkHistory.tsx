@@ -13,7 +13,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SpellTable } from "#ui/screens/pay/artisan/SpellTable.tsx";
 import type { ArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
 import type { ArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
-import { Amount, Count, DoneRegion, Problem, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Count, DoneRegion, Tiles } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { designerOutcomeLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -97,7 +97,6 @@ function SpellList({ desk, record, writes }: WorkHistoryProps) {
       <div className="sticky top-0 z-10 has-[>:empty]:hidden">
         <ErrorRegion error={writes.dialog ? undefined : writes.dialogProps.error} />
       </div>
-      {record.isPerGarment && record.areCorrectionsCapped && <Problem text={t.designCorrectionsUnavailable} />}
       <SpellTable
         key={JSON.stringify([chosenRange, outcomes])}
         spells={spells}

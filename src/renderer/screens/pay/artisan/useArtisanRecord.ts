@@ -38,13 +38,12 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
   const payouts = useFreshStream(branchPayouts$, showsMoney && { ...subject, zone, range });
   const ledger = usePayoutLedger(desk, { enabled: showsMoney });
 
-  const correctionsOf = (spellId: string) => corrections?.bySpell.get(spellId) ?? [];
+  const correctionsOf = (spellId: string) => corrections?.get(spellId) ?? [];
   const isLoading = !hasArrived || !work || !corrections || artisan === undefined;
   const spells =
     isLoading || work.capped
       ? undefined
       : work.spells.filter(({ outcome }) => outcomes.length === 0 || outcomes.includes(outcome));
-  const areCorrectionsCapped = corrections?.capped === true;
 
   return {
     artisan,
@@ -52,7 +51,7 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
     salaryTerms,
     showsMoney,
     mayVoid: can("designer_payment.void"),
-    mayCorrect: can("designer_pay.correct") && isPerGarment && !areCorrectionsCapped,
+    mayCorrect: can("designer_pay.correct") && isPerGarment,
     range,
     chosenRange,
     setChosenRange,
@@ -61,8 +60,7 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
     isLoading,
     spells,
     correctionsOf,
-    areCorrectionsCapped,
-    earned: spells && !areCorrectionsCapped ? earnedBySpells(spells, correctionsOf, currencyCode) : undefined,
+    earned: spells ? earnedBySpells(spells, correctionsOf, currencyCode) : undefined,
     payouts,
     hasArrived,
     owed: ledger?.beyondCeiling ? undefined : ledger?.balances.find(({ user }) => user.id === designerId)?.owed,
