@@ -16,7 +16,7 @@ import { integrityRulesFor } from "#shared/rules/registry.ts";
 
 /**
  * The invariants that need only the document and its brand. The others need documents that may arrive later, so a push
- * is never refused for them.
+ * is never refused for them. Payouts are the exception (`exceedsEarnings`).
  */
 const INVARIANT_CHECKS = {
   CURRENCY_MATCHES_BRAND: (document: unknown, { currencyCode }: Brand) =>

@@ -180,6 +180,21 @@ describe("push", () => {
     }
   });
 
+  test("a payout is refused until head office has the work that it pays", async () => {
+    const known = office.archive.all("designer_payments").find(({ storeId }) => storeId === till.storeId);
+    const spell = office.archive
+      .all("designer_assignments")
+      .find((one) => one.designerId === known?.designerId && one.storeId === till.storeId && one.commissionAmount);
+    if (!known || !spell) throw new Error("nobody was paid");
+    const amount = { ...known.amount, amount: 900_000_000 };
+    const payout = { ...known, id: "late", clientDesignerPaymentId: "late", payoutNumber: 8_000, amount };
+    const work = { ...spell, id: "late", clientDesignerAssignmentId: "late", commissionAmount: amount };
+    const pay = async () => (await till.push("designer_payments", { newDocumentState: payout })).rejected;
+    expect(await pay()).toMatchObject([{ code: "INVARIANT_VIOLATED" }]);
+    expect((await till.push("designer_assignments", { newDocumentState: work })).rejected).toEqual([]);
+    expect(await pay()).toEqual([]);
+  });
+
   test("a terminal cannot write what head office writes", async () => {
     const answer = await till.ask("POST", "/v1/sync/push", {
       collection: "products",

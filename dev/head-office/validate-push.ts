@@ -2,9 +2,11 @@ import { isDeepStrictEqual } from "node:util";
 import type { Archive } from "#dev/head-office/archive.ts";
 import { brandOf } from "#dev/head-office/devices.ts";
 import { brokenInvariant } from "#dev/head-office/invariants.ts";
+import { exceedsEarnings } from "#dev/head-office/payouts.ts";
 import { indexUniqueKeys, type UniqueKeys } from "#dev/head-office/unique-keys.ts";
 import type { WireDocument } from "#dev/head-office/wire.ts";
 import { countryFeatureProblems, GATED_FIELDS } from "#shared/business/access/country-gate.ts";
+import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { COLLECTION_NAMES, type CollectionName, storeScoped } from "#shared/constants/collections.ts";
 import { MAX_ID_LENGTH } from "#shared/constants/field-limits.ts";
@@ -68,6 +70,12 @@ export function createPushValidator(archive: Archive) {
     if (notOffered) return invalid(notOffered.message);
     const invariant = brokenInvariant(collection, next, brand, !current);
     if (invariant) return { code: "INVARIANT_VIOLATED", reason: `${collection} breaks ${invariant}.` };
+
+    if (collection === "designer_payments" && !current) {
+      const isTooMuch = exceedsEarnings(archive, brand, next as object as DesignerPayment);
+      if (isTooMuch)
+        return { code: "INVARIANT_VIOLATED", reason: `${collection} breaks PAYOUT_WITHIN_EARNED_BALANCE.` };
+    }
 
     const taken = keysOf(collection).takenBy(next);
     return taken && { code: "DUPLICATE", reason: taken.key.message };

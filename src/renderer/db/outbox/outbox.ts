@@ -72,22 +72,37 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
 
 /** Resets the rows that failed before the last restart to "pending". Refused rows stay refused. */
 export const reconcileOutbox = (store: DocumentStore): Promise<void> =>
-  makePending(store, (code) => !wasDeadLettered(code), "cleared stale outbox failure stamps from a previous run");
+  makePending(
+    store,
+    ({ failureCode }) => !wasDeadLettered(failureCode),
+    "cleared stale outbox failure stamps from a previous run",
+  );
 
 /** Sends the writes again that head office could not read. Call it whenever head office may have been updated. */
 export const retryUnreadWrites = (store: DocumentStore): Promise<void> =>
-  makePending(store, awaitsUpdate, "writes that head office could not read are sent again");
+  makePending(
+    store,
+    ({ failureCode }) => awaitsUpdate(failureCode),
+    "writes that head office could not read are sent again",
+  );
 
-async function makePending(
-  store: DocumentStore,
-  isMeant: (failureCode: string | undefined) => boolean,
-  logLine: string,
-): Promise<void> {
+/**
+ * Sends the payouts again that exceeded what head office knew the person to have earned. Call it whenever head office has
+ * accepted more of this till's work.
+ */
+export const retryRefusedPayouts = (store: DocumentStore): Promise<void> =>
+  makePending(
+    store,
+    ({ collectionName, failureCode }) => collectionName === "designer_payments" && failureCode === "INVARIANT_VIOLATED",
+    "refused payouts are sent again",
+  );
+
+async function makePending(store: DocumentStore, isMeant: (row: SyncState) => boolean, logLine: string): Promise<void> {
   try {
     const rows = await store.change(["sync_state"], function* (scope) {
       const range = { lower: ["failed"], upper: ["failed", []] };
       const failed = yield* readRecords("sync_state", { index: ["status", "updatedAt"], range });
-      const stale = failed.filter((record) => isMeant(record["failureCode"] as string | undefined));
+      const stale = failed.filter((record) => isMeant(documentOf(record) as unknown as SyncState));
       for (const record of stale) {
         const before = documentOf(record);
         const { failureCode: _code, failureReason: _reason, ...row } = before as unknown as SyncState;

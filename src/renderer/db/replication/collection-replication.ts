@@ -5,6 +5,7 @@ import { type AppError, appError, toAppError } from "#shared/errors.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { type ForeignWrites, isForeignWrite } from "#ui/db/replication/foreign-writes.ts";
+import { waitingForPay } from "#ui/db/replication/pay-order.ts";
 import type { SyncScope, PullState } from "#ui/db/replication/pull-state.ts";
 import { type MustWait, waitingForUniqueValues } from "#ui/db/replication/push-order.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
@@ -197,10 +198,11 @@ export class CollectionReplication {
     const outcomes = new Set<PushOutcome>();
     const isForeign: MustWait = (row, document) => isForeignWrite(foreignWrites, syncScope, row, document);
     const waitsForValue = await waitingForUniqueValues(store, this.collection, isForeign);
+    const waitsForPay = await waitingForPay(store, this.collection, isForeign);
     let isAnyWaiting = false;
     const mustWait: MustWait = (row, document) => {
       if (isForeign(row, document)) return true;
-      const waits = waitsForValue(row, document);
+      const waits = waitsForValue(row, document) || waitsForPay(row, document);
       isAnyWaiting ||= waits;
       return waits;
     };

@@ -1,14 +1,16 @@
 import { log, type Outcome } from "#bridge/page/client.ts";
 import type { ChangeStreamEvent, SyncStatus } from "#bridge/sync.ts";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
+import { blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
-import { reconcileOutbox, retryUnreadWrites } from "#ui/db/outbox/outbox.ts";
+import { reconcileOutbox, retryRefusedPayouts, retryUnreadWrites } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
 import { claimOutbox, type ForeignWrites } from "#ui/db/replication/foreign-writes.ts";
+import { pushedAfter } from "#ui/db/replication/pay-order.ts";
 import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
 import { StatusBoard } from "#ui/db/replication/status.ts";
 import type { SyncClient } from "#ui/db/replication/wire.ts";
@@ -125,7 +127,10 @@ export class ReplicationLifecycle {
       await reconcileOutbox(store);
       this.#replicate(store, syncScope, await claimOutbox(store, syncScope));
       this.#subscriptions.push(
-        store.feed.subscribe("sync_state", (changes) => this.#pushWritten(changes)),
+        store.feed.subscribe("sync_state", (changes) => {
+          this.#pushWritten(changes);
+          this.#pushWaiting(store, changes);
+        }),
         store.feed.subscribe("saga_executions", (changes) => this.#pushFinished(changes)),
       );
     } catch (error) {
@@ -229,6 +234,20 @@ export class ReplicationLifecycle {
     const rows = changes.flatMap(({ after }) => (after ? [after as SyncState] : []));
     const written = new Set(rows.filter(({ status }) => status === "pending").map((row) => row.collectionName));
     for (const collection of written) this.#replications.get(collection)?.push();
+  }
+
+  /** Some documents wait until head office has accepted or refused an earlier one. */
+  #pushWaiting(
+    store: DocumentStore,
+    changes: readonly { readonly before?: unknown; readonly after?: unknown }[],
+  ): void {
+    const rows = changes as readonly { readonly before?: SyncState; readonly after?: SyncState }[];
+    const waitingFor = (settled: typeof rows) =>
+      new Set(settled.flatMap(({ before }) => (before ? pushedAfter(before.collectionName) : [])));
+    const accepted = rows.filter(({ after }) => !after);
+    const refused = rows.filter(({ after }) => blocksSending(after?.failureCode));
+    for (const name of waitingFor([...accepted, ...refused])) this.#replications.get(name)?.push();
+    if (waitingFor(accepted).size > 0) void retryRefusedPayouts(store);
   }
 
   /** The documents of a saga wait until it ends. */

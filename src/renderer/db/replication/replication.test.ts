@@ -227,6 +227,104 @@ describe("a unique value that passes from one document to another", () => {
   });
 });
 
+describe("a payout that head office checks against what was earned", () => {
+  const at = (hour: number) => `2026-01-01T0${hour}:00:00.000Z`;
+  const ofZahra = { ...SYNC_SCOPE, designerId: "zahra" };
+  const work = (id: string, hour: number) =>
+    db.designer_assignments.insert(
+      documentFor("designer_assignments", {
+        id,
+        ...ofZahra,
+        orderDetailId: id,
+        outcome: "completed",
+        updatedAt: at(hour),
+      }),
+    );
+  const pay = (id: string, hour: number) =>
+    db.designer_payments.insert(
+      documentFor("designer_payments", {
+        id,
+        ...ofZahra,
+        clientDesignerPaymentId: id,
+        deviceCode: id.toUpperCase(),
+        updatedAt: at(hour),
+      }),
+    );
+  const PAY_COLLECTIONS = ["designer_payments", "designer_pay_corrections", "designer_assignments"] as const;
+  const pushedIds = () =>
+    pushed.flat().map(({ newDocumentState: { id, cancelledAt } }) => (cancelledAt ? `${String(id)} voided` : id));
+
+  beforeEach(() => {
+    pull = () => ({ documents: [], checkpoint: { updatedAt: "1", id: "x" } });
+  });
+
+  test("is sent after the work, and before what was deducted later", async () => {
+    const answers = { spell: 300, bonus: 100 } as Record<string, number>;
+    push = async (sent) => {
+      const [id] = sent.map(({ newDocumentState }) => String(newDocumentState["id"]));
+      await new Promise((resolve) => setTimeout(resolve, answers[id ?? ""] ?? 0));
+      return ACCEPTED;
+    };
+    const correct = (id: string, hour: number) =>
+      db.designer_pay_corrections.insert(
+        documentFor("designer_pay_corrections", {
+          id,
+          ...ofZahra,
+          clientDesignerPayCorrectionId: id,
+          updatedAt: at(hour),
+        }),
+      );
+    await work("spell", 1);
+    await correct("bonus", 2);
+    await pay("payout", 3);
+    await correct("deduction", 4);
+    await replicate(...PAY_COLLECTIONS);
+    expect(pushedIds().slice(-2)).toEqual(["payout", "deduction"]);
+    expect(new Set(pushedIds().slice(0, 2))).toEqual(new Set(["bonus", "spell"]));
+    expect(await rows()).toEqual([]);
+  });
+
+  test("is sent after an earlier one was voided, and does not wait for refused work", async () => {
+    await pay("b", 1);
+    const lifecycle = await replicate(...PAY_COLLECTIONS);
+    await lifecycle.stop();
+    pushed = [];
+    push = (sent) => (sent[0]?.newDocumentState["id"] === "refused" ? refusing("VALIDATION_FAILED")(sent) : ACCEPTED);
+    await work("refused", 2);
+    await db.designer_payments.modify("b", (payout) => ({
+      ...payout,
+      cancelledAt: at(3),
+      updatedAt: at(3),
+      version: 2,
+    }));
+    await pay("a", 4);
+    await lifecycle.start(db, SYNC_SCOPE);
+    await rest();
+    expect(pushedIds()).toEqual(["refused", "b voided", "a"]);
+  });
+
+  test("is sent again after a refusal, each time that more work has arrived", async () => {
+    let spells = 0;
+    push = (sent) => {
+      if (!sent[0]?.newDocumentState["clientDesignerPaymentId"]) spells++;
+      else if (spells < 2) return refusing("INVARIANT_VIOLATED")(sent);
+      return ACCEPTED;
+    };
+    await pay("payout", 1);
+    await replicate(...PAY_COLLECTIONS);
+    await vi.advanceTimersByTimeAsync(3 * RETRY_MS);
+    expect(pushedIds()).toEqual(["payout"]);
+
+    await work("first", 2);
+    await rest();
+    expect(await rows()).toMatchObject([{ documentId: "payout", failureCode: "INVARIANT_VIOLATED" }]);
+    await work("second", 3);
+    await rest();
+    expect(pushedIds()).toEqual(["payout", "first", "payout", "second", "payout"]);
+    expect(await rows()).toEqual([]);
+  });
+});
+
 describe("head office's response to a push", () => {
   test.each([
     ["DUPLICATE", "DUPLICATE"],

@@ -7,6 +7,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Card, CardContent } from "#ui/components/Card.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
 import { customerRefusal$ } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
@@ -23,6 +24,7 @@ const OTHER_ADVICE: readonly RefusedLabel["advice"][] = [
   "orderContestedAdvice",
   "syncUnpaidWorkAdvice",
   "syncRefusedDesignAdvice",
+  "syncRefusedPayoutAdvice",
 ];
 
 const isRecordedAgain = ({ isDuplicateCustomer, label }: RefusedWrite): boolean =>
@@ -109,7 +111,7 @@ function DuplicateAdvice({ customerId }: { readonly customerId: string }) {
   return refusal ? <CustomerRefusalAdvice {...refusal} /> : null;
 }
 
-function DocumentName({ kind, number, name, to }: RefusedLabel) {
+function DocumentName({ kind, number, name, amount, to }: RefusedLabel) {
   const t = useStrings();
   const mayOpenCustomer = isOpenTo(ROUTES.customerRecord, useRouteAccess());
   return (
@@ -126,6 +128,12 @@ function DocumentName({ kind, number, name, to }: RefusedLabel) {
             name
           )}
         </bdi>
+      )}
+      {amount && (
+        <>
+          {" · "}
+          <MoneyText money={amount} />
+        </>
       )}
     </>
   );

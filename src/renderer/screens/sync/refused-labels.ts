@@ -1,10 +1,11 @@
 import { from } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { isCancellable } from "#shared/business/orders/cancelling.ts";
-import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
+import { formatOrderNumber, formatPayoutNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
+import type { Money } from "#shared/utils/money.ts";
 import { garmentOfRefused } from "#ui/db/outbox/outbox.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
@@ -23,6 +24,7 @@ export interface RefusedLabel {
   readonly kind: StringKey & `syncRefused${string}`;
   readonly number?: string;
   readonly name?: string | undefined;
+  readonly amount?: Money;
   /** What to do before recording it again. */
   readonly advice?:
     | "paymentRefusedAdvice"
@@ -30,6 +32,7 @@ export interface RefusedLabel {
     | "garmentNumberTakenAdvice"
     | "syncUnpaidWorkAdvice"
     | "syncRefusedDesignAdvice"
+    | "syncRefusedPayoutAdvice"
     | undefined;
   /** If dismissed now, it would stay in this till's totals with nothing to distinguish it from the accepted one. */
   readonly mustBeCancelled?: boolean;
@@ -80,6 +83,18 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
         name: payment.customerName,
         // A refused receipt stays in this till's totals, so recording it again would count it twice.
         advice: payment.cancelledAt ? undefined : "paymentRefusedAdvice",
+      }
+    );
+  },
+  async designer_payments(database, id, code) {
+    const payout = await database.designer_payments.get(id);
+    return (
+      payout && {
+        kind: "syncRefusedPayout",
+        number: formatPayoutNumber(payout),
+        name: payout.designerName,
+        amount: payout.amount,
+        advice: code === "INVARIANT_VIOLATED" && !payout.cancelledAt ? "syncRefusedPayoutAdvice" : undefined,
       }
     );
   },

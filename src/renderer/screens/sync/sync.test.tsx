@@ -168,6 +168,19 @@ test("a design that was withdrawn when it was refused is listed by its garment",
   remove();
 });
 
+test("a refused payout is listed with its artisan and amount, and is not to be paid again", async () => {
+  const amount = { amount: 12_000, currencyCode: "PKR" } as const;
+  const payout = { id: "p", deviceCode: "T3", payoutNumber: 7, designerName: "Zahra", amount };
+  await database.designer_payments.insert(documentFor("designer_payments", payout));
+  const row = { ...waitingRow("designer_payments", "p"), status: "failed", failureCode: "INVARIANT_VIOLATED" } as const;
+  await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncRefusedPayout} T3-7 · Zahra · 12,000`));
+  expect(container.textContent).toContain(WORDS.syncRefusedPayoutAdvice);
+  expect(container.textContent).not.toContain(WORDS.syncRefusedIntro);
+  remove();
+});
+
 test("a refused receipt shows the advice to void it first, until it is voided", async () => {
   await database.payments.insert(documentFor("payments", { id: "p" }));
   const rows = [{ id: "row", collectionName: "payments", documentId: "p" }] as const;

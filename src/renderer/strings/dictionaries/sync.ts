@@ -53,7 +53,7 @@ const en = {
   syncRefusedTitle: "Refused writes",
   syncRefusedIntro:
     "Head office did not accept these and they are not tried again. Record each one again at the counter: it gets a new number and goes through.",
-  syncRefusedIntroPlain: "Head office did not accept these and they are not tried again.",
+  syncRefusedIntroPlain: "Head office did not accept these.",
   syncRefusedOrder: "Order",
   syncRefusedPayment: "Receipt",
   syncRefusedGarment: "Garment",
@@ -63,6 +63,9 @@ const en = {
   syncRefusedWork: "Work on garment",
   syncUnpaidWorkAdvice:
     "This till finished the work, but another till had taken it back or passed it on, so nothing was earned. If the artisan did it, have a manager add the pay as a bonus.",
+  syncRefusedPayout: "Payout",
+  syncRefusedPayoutAdvice:
+    "Head office does not know of enough earned pay yet. This till counts the money as paid, so do not pay it again. It is sent again as more work reaches head office.",
   syncRefusedCustomer: "Customer",
   syncDismiss: "Remove from the list",
   syncDismissTitle: "Remove this mark?",
@@ -160,7 +163,7 @@ const fa: Translated<typeof en> = {
   syncRefusedTitle: "نوشته‌های ردشده",
   syncRefusedIntro:
     "دفتر مرکزی این‌ها را نپذیرفت و دوباره تلاش نمی‌شود. هرکدام را دوباره در باجه ثبت کنید؛ شمارهٔ تازه می‌گیرند و بدون مشکل فرستاده می‌شوند.",
-  syncRefusedIntroPlain: "دفتر مرکزی این‌ها را نپذیرفت و دوباره تلاش نمی‌شود.",
+  syncRefusedIntroPlain: "دفتر مرکزی این‌ها را نپذیرفت.",
   syncRefusedOrder: "سفارش",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
@@ -170,6 +173,9 @@ const fa: Translated<typeof en> = {
   syncRefusedWork: "کار روی لباس",
   syncUnpaidWorkAdvice:
     "این صندوق کار را تمام‌شده ثبت کرد، اما صندوق دیگری آن را پس گرفته یا به دیگری داده بود؛ پس دستمزدی ثبت نشد. اگر کار انجام شده، از مدیر بخواهید دستمزد را به‌صورت پاداش بیفزاید.",
+  syncRefusedPayout: "پرداخت دستمزد",
+  syncRefusedPayoutAdvice:
+    "دستمزدی که دفتر مرکزی تا اینجا می‌شناسد به این مبلغ نمی‌رسد. این صندوق آن را پرداخت‌شده می‌داند، پس دوباره نپردازید. با رسیدن کارهای بیشتر به دفتر مرکزی، باز فرستاده می‌شود.",
   syncRefusedCustomer: "مشتری",
   syncDismiss: "برداشتن از فهرست",
   syncDismissTitle: "این نشانه برداشته شود؟",
@@ -266,7 +272,7 @@ const ur: Translated<typeof en> = {
   syncRefusedTitle: "مسترد اندراج",
   syncRefusedIntro:
     "ہیڈ آفس نے یہ قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔ ہر ایک کو کاؤنٹر پر دوبارہ درج کریں؛ اسے نیا نمبر ملے گا اور وہ چلا جائے گا۔",
-  syncRefusedIntroPlain: "ہیڈ آفس نے یہ قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔",
+  syncRefusedIntroPlain: "ہیڈ آفس نے یہ قبول نہیں کیے۔",
   syncRefusedOrder: "آرڈر",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
@@ -276,6 +282,9 @@ const ur: Translated<typeof en> = {
   syncRefusedWork: "لباس پر کام",
   syncUnpaidWorkAdvice:
     "اس ٹرمینل نے کام مکمل درج کیا، مگر دوسرا ٹرمینل اسے واپس لے چکا یا کسی اور کو دے چکا تھا، اس لیے اجرت نہیں بنی۔ کام ہوا ہو تو مینیجر سے اجرت بونس کے طور پر شامل کرائیں۔",
+  syncRefusedPayout: "اجرت کی ادائیگی",
+  syncRefusedPayoutAdvice:
+    "ہیڈ آفس کو ابھی اتنی اجرت کا علم نہیں۔ یہ ٹرمینل اسے ادا شدہ شمار کرتا ہے، اس لیے دوبارہ ادا نہ کریں۔ مزید کام ہیڈ آفس پہنچنے پر یہ پھر بھیجی جائے گی۔",
   syncRefusedCustomer: "گاہک",
   syncDismiss: "فہرست سے ہٹائیں",
   syncDismissTitle: "یہ نشان ہٹا دیں؟",
