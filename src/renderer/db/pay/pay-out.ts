@@ -48,7 +48,7 @@ export async function recordPayout(
   ]);
   if (written) return written;
   refusePayout(input, balance, today);
-  refuseWrongPayer(context, balance);
+  refuseOwnPayout(context, balance.user.id, "Nobody records a payout to themselves. Ask a manager.");
 
   const paidAt = resolvePaidAt(input.paidOn, zone, now);
   const amount = money(input.amount, currencyCode);
@@ -92,6 +92,7 @@ export async function voidPayout(database: TillDatabase, id: string, reason: str
   await database.write(["designer_payments"], function* ({ designer_payments: payouts }) {
     const payout = yield* payouts.get(id);
     if (!payout) throw notOnTill("That payout", "designer_payments", id);
+    refuseOwnPayout(context, payout.designerId, "Nobody voids a payout to themselves. Ask a manager.");
     if (!isLivePayout(payout)) throw fieldRefusal("cancelledAt", "frozen", "That payout has already been voided.");
     const input = checkedInput(cancelDesignerPaymentSchema, { id, expectedVersion: payout.version, reason });
     yield* patchWithAudit(payouts, id, cancelledBy(context.actor, input.reason), context.actor);
@@ -142,9 +143,8 @@ function withPayouts(balance: PayoutBalance, payouts: readonly DesignerPayment[]
   return { ...balance, owed: calculateEarningsOwed(earned, sumMoney(amounts, earned.currencyCode)) };
 }
 
-function refuseWrongPayer({ actor }: Acting, { user }: PayoutBalance): void {
-  if (user.id !== actor.userId) return;
-  throw fieldRefusal("designerId", "salary-not-for-self", "Nobody records a payout to themselves. Ask a manager.");
+function refuseOwnPayout({ actor }: Acting, designerId: string, message: string): void {
+  if (designerId === actor.userId) throw fieldRefusal("designerId", "salary-not-for-self", message);
 }
 
 /**

@@ -253,8 +253,10 @@ describe("payouts", () => {
     expect((await zahra())?.owed).toEqual(toman(150));
   });
 
-  test("a void needs the capability and a reason, happens once, and makes the amount owed again", async () => {
-    const { database, context, work, pay, zahra, asCashier } = await open();
+  test("a void needs the capability, a reason and another person, happens once, and makes the amount owed again", async () => {
+    const { database, context, user, work, paid, pay, zahra, asCashier } = await open();
+    const own = await paid(1, { designerId: user.id });
+    expect(await refusalOf(voidPayout(database, own.id, "Wrong", context))).toBe("salary-not-for-self");
     await work(500);
     const { id } = await pay(500);
     expect(await refusalOf(voidPayout(database, id, "Wrong", asCashier))).toBe("CAPABILITY_REQUIRED");

@@ -53,7 +53,12 @@ interface PayoutRowProps extends Columns {
   readonly entry: PayoutEntry;
 }
 
-const PayoutRow = memo(function PayoutRow({ entry, desk: { brand, zone }, showsName, onVoid }: PayoutRowProps) {
+const PayoutRow = memo(function PayoutRow({
+  entry,
+  desk: { brand, zone, context },
+  showsName,
+  onVoid,
+}: PayoutRowProps) {
   const t = useStrings();
   const { payout, voided, recordedOn } = entry;
   const struck = cn(voided && "line-through");
@@ -90,7 +95,7 @@ const PayoutRow = memo(function PayoutRow({ entry, desk: { brand, zone }, showsN
       </TableCell>
       {onVoid && (
         <TableCell className="text-end">
-          {!voided && (
+          {!voided && payout.designerId !== context.actor.userId && (
             <Button
               variant="destructive"
               size="xs"

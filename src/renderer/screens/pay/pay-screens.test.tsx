@@ -271,6 +271,30 @@ test("only a user who may open an artisan's record is given links to it", async 
   }
 });
 
+test("a payout that is confirmed after midnight is dated by the new day", async () => {
+  const midnight = "2026-03-10T20:30:00.000Z";
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: Date.parse(midnight) - 30_000 });
+  const office = await openPayOffice();
+  await office.work(500);
+  show(<PayoutsScreen />, office);
+  await press(fill(WORDS.staffPayName, { name: "Zahra" }));
+  await vi.waitUntil(() => button(WORDS.payoutDialogConfirm));
+  await act(() => vi.advanceTimersByTimeAsync(30_000));
+  await press(WORDS.payoutDialogConfirm);
+  await shows(WORDS.payoutDialogDone);
+  const [payout] = await office.database.designer_payments.find().exec();
+  expect(payout && payout.paidAt >= midnight).toBe(true);
+});
+
+test("nobody is offered to void a payout to themselves", async () => {
+  const office = await openPayOffice();
+  await office.paid(100);
+  await office.paid(200, { designerId: office.user.id });
+  show(<PayoutsScreen />, office);
+  await vi.waitFor(() => expect(all("#payouts-history tbody tr")).toHaveLength(2));
+  expect(amountsIn("#payouts-history tbody tr:has(button)")).toEqual([[100]]);
+});
+
 test("a payout that is being written can be neither dismissed nor sent again, and a slow one says so", async () => {
   const office = await openPayOffice();
   await office.work(500);

@@ -49,12 +49,13 @@ export function PayDialog({ desk, opened, onConfirm, ...dialog }: PayDialogProps
   const [clientDesignerPaymentId] = useState(newClientId);
   const [amount, setAmount] = useState(isOwed(balance) ? owed.amount : undefined);
   const [method, setMethod] = useState(resolveDefaultPaymentMethod(brand));
-  const [paidOn, setPaidOn] = useState<BusinessDate | undefined>(today);
+  // Until another day is picked it is today, also when the dialog stays open past midnight.
+  const [pickedDay, setPickedDay] = useState<BusinessDate>();
   const [note, setNote] = useState("");
 
   const asked = amount ?? 0;
   const isTooMuch = asked > owed.amount;
-  const isInFuture = paidOn !== undefined && paidOn > today;
+  const isInFuture = pickedDay !== undefined && pickedDay > today;
   const isBlocked = asked <= 0 || isTooMuch || isInFuture;
   const isCounterStaff = isPaidAsCounterStaff(balance);
   const MethodIcon = METHOD_ICON[method];
@@ -63,7 +64,7 @@ export function PayDialog({ desk, opened, onConfirm, ...dialog }: PayDialogProps
     designerId: user.id,
     amount: asked,
     method,
-    paidOn: paidOn === today ? undefined : paidOn,
+    paidOn: pickedDay,
     notes: note.trim() || undefined,
   };
 
@@ -129,8 +130,8 @@ export function PayDialog({ desk, opened, onConfirm, ...dialog }: PayDialogProps
         <Field label={t.payoutDialogDate}>
           <DatePicker
             label={t.payoutDialogDate}
-            value={paidOn}
-            onChange={setPaidOn}
+            value={pickedDay ?? today}
+            onChange={(day) => setPickedDay(day === today ? undefined : day)}
             calendarSystem={brand.calendarSystem}
             countryCode={brand.countryCode}
             zone={zone}
