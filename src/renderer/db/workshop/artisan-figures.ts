@@ -1,4 +1,4 @@
-import { map, type Observable } from "rxjs";
+import { map, type Observable, of, switchMap } from "rxjs";
 import { earnsPerGarment } from "#shared/business/pay/artisan-pay.ts";
 import { netPayCorrections } from "#shared/business/pay/corrections.ts";
 import type { RosterEntry } from "#shared/business/workshop/roster.ts";
@@ -31,11 +31,15 @@ export function finishedSpells$(
   { brandId, storeId, zone, range }: Branch & { readonly zone: TradingZone; readonly range: DayRange },
 ): Observable<readonly DesignerAssignment[]> {
   const bounds = instantBounds(range, zone);
+  const readPeriod$ = completedSpells$(database, { brandId, storeId }, bounds);
   const kept = [ONE_MONTH, TWO_MONTHS].find(({ since }) => since() <= bounds.$gte);
-  if (!kept) return completedSpells$(database, { brandId, storeId }, bounds);
-  return kept
-    .spells$(database, { brandId, storeId })
-    .pipe(map((spells) => spells.filter(({ endedAt = "" }) => isWithinBounds(endedAt, bounds))));
+  if (!kept) return readPeriod$;
+  return kept.spells$(database, { brandId, storeId }).pipe(
+    switchMap(({ since, spells }) =>
+      // The clock may have been wrong when the kept read started.
+      since > bounds.$gte ? readPeriod$ : of(spells.filter(({ endedAt = "" }) => isWithinBounds(endedAt, bounds))),
+    ),
+  );
 }
 
 /** By name. A correction counts in the period in which its step was finished, whenever it was made. */
@@ -71,7 +75,10 @@ function keptSpells(days: number) {
   const since = () => new Date(Date.now() - days * DAY_MS).toISOString();
   return {
     since,
-    spells$: keptForSession((database, branch) => completedSpells$(database, branch, { $gte: since() })),
+    spells$: keptForSession((database, branch) => {
+      const start = since();
+      return completedSpells$(database, branch, { $gte: start }).pipe(map((spells) => ({ since: start, spells })));
+    }),
   };
 }
 

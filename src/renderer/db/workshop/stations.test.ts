@@ -168,6 +168,15 @@ describe("the designer board", () => {
     expect((await board({ range: days(-5, 0) })).artisans[0]).toMatchObject({ finished: 0 });
   });
 
+  test("the artisans' figures are right although the clock was ahead when they were first read", async () => {
+    await addSpell("done", { designerId: "ali", outcome: "completed", endedAt: at(-1) });
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.parse(at(90)) });
+    onTestFinished(() => void vi.useRealTimers());
+    await board({ range: days(61, 90) });
+    vi.useRealTimers();
+    expect((await board()).artisans[0]).toMatchObject({ finished: 1 });
+  });
+
   test("hand-backs are counted by distinct designer since the garment last entered the pool, however much other work was finished", async () => {
     await database.users.insert(personFor("dena", "digital_designer"));
     await take("stuck", { readyForDesignAt: at(-3) });
