@@ -78,24 +78,21 @@ export const reconcileOutbox = (store: DocumentStore): Promise<void> =>
     "cleared stale outbox failure stamps from a previous run",
   );
 
-/** Sends the writes again that head office could not read. Call it whenever head office may have been updated. */
-export const retryUnreadWrites = (store: DocumentStore): Promise<void> =>
+/** Sends the writes again that head office may accept by now. Call it whenever head office may have been updated. */
+export const retryRefusedWrites = (store: DocumentStore): Promise<void> =>
   makePending(
     store,
-    ({ failureCode }) => awaitsUpdate(failureCode),
-    "writes that head office could not read are sent again",
+    (row) => awaitsUpdate(row.failureCode) || isUnearnedPayout(row),
+    "writes that head office may accept by now are sent again",
   );
 
-/**
- * Sends the payouts again that exceeded what head office knew the person to have earned. Call it whenever head office has
- * accepted more of this till's work.
- */
-export const retryRefusedPayouts = (store: DocumentStore): Promise<void> =>
-  makePending(
-    store,
-    ({ collectionName, failureCode }) => collectionName === "designer_payments" && failureCode === "INVARIANT_VIOLATED",
-    "refused payouts are sent again",
-  );
+/** Call it whenever head office has accepted more of this till's work. */
+export const retryUnearnedPayouts = (store: DocumentStore): Promise<void> =>
+  makePending(store, isUnearnedPayout, "refused payouts are sent again");
+
+/** Whether head office did not know of enough earned pay. */
+const isUnearnedPayout = ({ collectionName, failureCode }: SyncState): boolean =>
+  collectionName === "designer_payments" && failureCode === "INVARIANT_VIOLATED";
 
 async function makePending(store: DocumentStore, isMeant: (row: SyncState) => boolean, logLine: string): Promise<void> {
   try {

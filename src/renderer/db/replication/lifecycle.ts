@@ -7,7 +7,7 @@ import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collect
 import { type AppError, toAppError } from "#shared/errors.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
-import { reconcileOutbox, retryRefusedPayouts, retryUnreadWrites } from "#ui/db/outbox/outbox.ts";
+import { reconcileOutbox, retryUnearnedPayouts, retryRefusedWrites } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
 import { claimOutbox, type ForeignWrites } from "#ui/db/replication/foreign-writes.ts";
 import { pushedAfter } from "#ui/db/replication/pay-order.ts";
@@ -43,8 +43,8 @@ export class ReplicationLifecycle {
   readonly #active = new Set<CollectionName>();
   #subscriptions: (() => void)[] = [];
   #isRunning = false;
-  /** Sends again what head office could not read, in case it has been updated. */
-  #retryUnread = () => {};
+  /** Sends again what head office may accept by now, in case it has been updated. */
+  #retryRefused = () => {};
   /** Nothing is requested before head office has answered: while the connection is down, every request would fail. */
   #isReachable = false;
   #patience: ReturnType<typeof setTimeout> | undefined;
@@ -92,7 +92,7 @@ export class ReplicationLifecycle {
 
   resyncAll(): void {
     for (const replication of this.#replications.values()) replication.reSync();
-    this.#retryUnread();
+    this.#retryRefused();
   }
 
   replicationFor(collection: CollectionName): CollectionReplication | undefined {
@@ -114,7 +114,7 @@ export class ReplicationLifecycle {
   async #start(store: DocumentStore, syncScope: SyncScope): Promise<void> {
     if (this.#isRunning) return;
     this.#isRunning = true;
-    this.#retryUnread = () => void retryUnreadWrites(store);
+    this.#retryRefused = () => void retryRefusedWrites(store);
     try {
       this.#subscriptions.push(
         this.#host.onEvent((event) => this.#onEvent(event)),
@@ -168,7 +168,7 @@ export class ReplicationLifecycle {
     if (!this.#isRunning) return;
     this.#isRunning = false;
     this.#isReachable = false;
-    this.#retryUnread = () => {};
+    this.#retryRefused = () => {};
     clearTimeout(this.#patience);
     for (const end of this.#subscriptions) end();
     this.#subscriptions = [];
@@ -194,7 +194,7 @@ export class ReplicationLifecycle {
         log.info("sync", "connection restored; the server opens the stream with a catch-up", { collections });
       }
       this.#reconnect();
-      this.#retryUnread();
+      this.#retryRefused();
     } else if (state === "connecting") {
       this.#patience = setTimeout(() => this.#reconnect(), STREAM_PATIENCE_MS);
     } else if (state === "offline") {
@@ -247,7 +247,7 @@ export class ReplicationLifecycle {
     const accepted = rows.filter(({ after }) => !after);
     const refused = rows.filter(({ after }) => blocksSending(after?.failureCode));
     for (const name of waitingFor([...accepted, ...refused])) this.#replications.get(name)?.push();
-    if (waitingFor(accepted).size > 0) void retryRefusedPayouts(store);
+    if (waitingFor(accepted).size > 0) void retryUnearnedPayouts(store);
   }
 
   /** The documents of a saga wait until it ends. */

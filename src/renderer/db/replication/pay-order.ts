@@ -1,7 +1,6 @@
 import { blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { State } from "#ui/db/merge/state.ts";
-import { watchedCollections } from "#ui/db/outbox/outbox-hook.ts";
 import { localRecordOf, rowRange } from "#ui/db/replication/local-records.ts";
 import type { MustWait } from "#ui/db/replication/push-order.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -14,14 +13,14 @@ import { getRecords, readRecords } from "#ui/db/store/requests.ts";
  */
 
 /** For each collection, those whose earlier documents about the same person are pushed first. */
-const PUSHED_BEFORE: Partial<Record<CollectionName, readonly CollectionName[]>> = {
-  designer_payments: ["designer_assignments", "designer_pay_corrections", "designer_payments"],
-  designer_pay_corrections: ["designer_payments"],
-};
+const PUSHED_BEFORE: ReadonlyMap<CollectionName, readonly CollectionName[]> = new Map([
+  ["designer_payments", ["designer_assignments", "designer_pay_corrections", "designer_payments"]],
+  ["designer_pay_corrections", ["designer_payments"]],
+]);
 
 /** The collections whose documents may wait for one of this collection. */
 export const pushedAfter = (collection: CollectionName): readonly CollectionName[] =>
-  watchedCollections().filter((name) => PUSHED_BEFORE[name]?.includes(collection));
+  [...PUSHED_BEFORE].flatMap(([name, earlier]) => (earlier.includes(collection) ? [name] : []));
 
 /** Returns a test for the documents that must wait for others about the same person. */
 export async function waitingForPay(
@@ -29,7 +28,7 @@ export async function waitingForPay(
   collection: CollectionName,
   isForeign: MustWait,
 ): Promise<MustWait> {
-  const collections = PUSHED_BEFORE[collection];
+  const collections = PUSHED_BEFORE.get(collection);
   if (!collections) return () => false;
   const tables = new Set([collection, ...collections, "sync_state"] as const);
   const { value } = await store.transact("readonly", [...tables], function* () {

@@ -303,7 +303,7 @@ describe("a payout that head office checks against what was earned", () => {
     expect(pushedIds()).toEqual(["refused", "b voided", "a"]);
   });
 
-  test("is sent again after a refusal, each time that more work has arrived", async () => {
+  test("is sent again after a refusal, whenever more work may have arrived", async () => {
     let spells = 0;
     push = (sent) => {
       if (!sent[0]?.newDocumentState["clientDesignerPaymentId"]) spells++;
@@ -311,16 +311,21 @@ describe("a payout that head office checks against what was earned", () => {
       return ACCEPTED;
     };
     await pay("payout", 1);
-    await replicate(...PAY_COLLECTIONS);
+    const lifecycle = await replicate(...PAY_COLLECTIONS);
     await vi.advanceTimersByTimeAsync(3 * RETRY_MS);
     expect(pushedIds()).toEqual(["payout"]);
+    // Another till's work may have arrived there.
+    lifecycle.resyncAll();
+    await rest();
+    expect(pushedIds()).toEqual(["payout", "payout"]);
+    pushed = [];
 
     await work("first", 2);
     await rest();
     expect(await rows()).toMatchObject([{ documentId: "payout", failureCode: "INVARIANT_VIOLATED" }]);
     await work("second", 3);
     await rest();
-    expect(pushedIds()).toEqual(["payout", "first", "payout", "second", "payout"]);
+    expect(pushedIds()).toEqual(["first", "payout", "second", "payout"]);
     expect(await rows()).toEqual([]);
   });
 });
