@@ -38,6 +38,8 @@ interface SharedContext {
   readonly streamEpoch: () => number | undefined;
   /** Stores pulled pages one at a time, so that a write at the counter waits for one page instead of forty. */
   readonly inTurn: <T>(job: () => Promise<T>) => Promise<T>;
+  /** Makes another collection pull. */
+  readonly reSync: (collection: CollectionName) => void;
   readonly observer: ReplicationObserver;
 }
 
@@ -172,6 +174,7 @@ export class CollectionReplication {
         const taken = await takeDocuments(store, syncScope, this.collection, delivery, this.#seen);
         observer.received(page.documents.length);
         if (taken.hasChangedOutbox) this.push();
+        if (taken.awaitsWagePlaces) this.#shared.reSync("wage_places");
         if (taken.isInDoubt) {
           this.#losePage();
           this.reSync();

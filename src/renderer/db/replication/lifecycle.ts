@@ -155,6 +155,7 @@ export class ReplicationLifecycle {
       isOffline: () => !this.#isReachable,
       streamEpoch: () => (this.status.current.connection.state === "online" ? this.#streamEpoch : undefined),
       inTurn: this.#inTurn,
+      reSync: (name: CollectionName) => this.#replications.get(name)?.reSync(),
       observer: this.#observer(),
     };
     for (const name of this.#collections) this.#replications.set(name, new CollectionReplication(name, shared));

@@ -330,6 +330,30 @@ describe("a payout that head office checks against what was earned", () => {
   });
 });
 
+test("after somebody has moved here, the places that pay their earlier wage must arrive before the ledger counts", async () => {
+  const checkpoint = { updatedAt: "1", id: "x" };
+  const user = documentFor("users", { id: "u", brandId: "b", deletedAt: "", role: "cashier", storeIds: ["other"] });
+  await db.users.restore([user]);
+  pull = () => ({ documents: [], checkpoint });
+  await replicate("users", "wage_places");
+  const haveArrived = () => wasPulledInFull(db, SYNC_SCOPE, "wage_places");
+  const arrive = async (changes: object) => {
+    emit({ collection: "users", documents: [onWire({ ...user, ...changes })], checkpoint });
+    await rest();
+  };
+  pull = () => {
+    throw appError("NETWORK_UNAVAILABLE", "The line is cut.");
+  };
+  await arrive({ version: 2, name: "Sara" });
+  expect(await haveArrived()).toBe(true);
+  await arrive({ version: 3, name: "Sara", storeIds: ["s"] });
+  expect(await haveArrived()).toBe(false);
+
+  pull = () => ({ documents: [], checkpoint });
+  await vi.advanceTimersByTimeAsync(RETRY_MS);
+  expect(await haveArrived()).toBe(true);
+});
+
 describe("head office's response to a push", () => {
   test.each([
     ["DUPLICATE", "DUPLICATE"],

@@ -16,6 +16,7 @@ import {
 import { readDocument } from "#ui/db/replication/readable-part.ts";
 import { isOlder, type LocalRecord, receive } from "#ui/db/replication/reconcile.ts";
 import type { SeenVersions } from "#ui/db/replication/seen-versions.ts";
+import { awaitWagePlaces } from "#ui/db/replication/wage-moves.ts";
 import { assertPullPage, fromWire } from "#ui/db/replication/wire.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { DELIVERED_TABLE, FILES_TABLE, REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
@@ -36,6 +37,8 @@ interface TakeResult {
   readonly hasChangedOutbox: boolean;
   /** The stream brought a state that looks older than the till's. Only a pull can tell, so the checkpoint has not moved. */
   readonly isInDoubt: boolean;
+  /** See `awaitWagePlaces`. */
+  readonly awaitsWagePlaces: boolean;
 }
 
 /**
@@ -75,6 +78,8 @@ export async function takeDocuments(
       for (const { id, local, state, files } of received) {
         if (state) outcomes.add(yield* takeOne(scope, context, id, local, { state, files }));
       }
+      const moves = received.map(({ local, state }) => ({ before: local.document, after: state }));
+      const awaitsWagePlaces = yield* awaitWagePlaces(syncScope, collection, moves);
       const ids = [...page.keys()];
       const unreadable = received.filter(({ gap }) => gap === "document").map(({ id }) => id);
       const isInDoubt = outcomes.has("in doubt");
@@ -84,7 +89,7 @@ export async function takeDocuments(
         ...(delivery.advances && !isInDoubt && { checkpoint: delivery.checkpoint }),
       };
       const state = yield* keepState(after, ids);
-      return { state, hasChangedOutbox: outcomes.has("reconciled"), isInDoubt };
+      return { state, hasChangedOutbox: outcomes.has("reconciled"), isInDoubt, awaitsWagePlaces };
     },
     { isReplicated: true },
   );
