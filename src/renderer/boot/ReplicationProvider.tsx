@@ -8,11 +8,13 @@ import {
   stopReplication,
   subscribeToReplicationStatus,
 } from "#ui/db/replication/replication.ts";
+import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
  * Runs replication and the fiscal queue whenever the terminal is paired, even with nobody signed in: on a new terminal
- * the accounts must arrive before anybody can sign in.
+ * the accounts must arrive before anybody can sign in. Reads the goods meanwhile, which takes longer with every year of
+ * stock movements.
  */
 export function ReplicationProvider({
   database,
@@ -37,6 +39,10 @@ export function ReplicationProvider({
     if (!provisioned || !brandId || !storeId || !deviceId) return undefined;
     return startFiscalQueue(database, { brandId, storeId, deviceId });
   }, [database, provisioned, brandId, storeId, deviceId]);
+
+  useEffect(() => {
+    if (provisioned && brandId && storeId) prepareGoods(database, { brandId, storeId });
+  }, [database, provisioned, brandId, storeId]);
 
   const status = useSyncExternalStore(subscribeToReplicationStatus, getReplicationStatus);
   return <ReplicationContext value={status}>{children}</ReplicationContext>;

@@ -83,6 +83,7 @@ function Pane({ model }: { readonly model: NewOrderModel }) {
     return (
       <GoodsPanel
         key={draft.id}
+        draftId={draft.id}
         brand={brand}
         storeId={store.id}
         stock={order.stock}

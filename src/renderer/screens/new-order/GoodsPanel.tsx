@@ -12,6 +12,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { FilterChips } from "#ui/components/FilterChips.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { Latin } from "#ui/components/Latin.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import { categoryChildren } from "#ui/db/catalogue/categories.ts";
 import { priceOf, saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
@@ -35,6 +36,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
 interface GoodsPanelProps {
+  readonly draftId: string;
   readonly brand: Brand;
   readonly storeId: string;
   readonly stock: Stock;
@@ -51,10 +53,10 @@ interface CategorySelection {
 
 /** One box for the scanner and for searching, above the products that match. */
 export function GoodsPanel(props: GoodsPanelProps) {
-  const { stock, lines, disabled, onAdd } = props;
+  const { draftId, stock, lines, disabled, onAdd } = props;
   const { catalogue, onHand } = stock;
   const t = useStrings();
-  const panel = useGoodsPanel(stock, onAdd);
+  const panel = useGoodsPanel(draftId, stock, onAdd);
   const list = useRef<HTMLDivElement>(null);
   const [browsed, browse] = useState<CategorySelection>({});
   const categoryId = browsed.leaf ?? browsed.top;
@@ -93,6 +95,9 @@ export function GoodsPanel(props: GoodsPanelProps) {
           />
         </label>
         <ScanStatusLine status={panel.status} lines={lines} />
+        {panel.waiting.length > 0 && (
+          <WaitingScans codes={panel.waiting} disabled={disabled || !results} onPick={panel.scanWaiting} />
+        )}
         {catalogue && <CategoryRow categories={catalogue.categories} browsed={browsed} onBrowse={browse} />}
         <div ref={list} className="-m-tight min-h-0 flex-1 overflow-y-auto p-tight">
           <GoodsResults results={results} disabled={disabled} hasText={text.trim() !== ""} onPick={panel.pick} />
@@ -146,6 +151,31 @@ function OpenGoodsDialog({
       onHand={variant.tracked ? (onHand.get(variant.id) ?? 0) : null}
       onAdd={(quantity) => panel.addFromDialog(product, [{ variantId: variant.id, quantity }])}
     />
+  );
+}
+
+interface WaitingScansProps {
+  readonly codes: readonly string[];
+  readonly disabled: boolean;
+  readonly onPick: (at: number) => void;
+}
+
+function WaitingScans({ codes, disabled, onPick }: WaitingScansProps) {
+  const t = useStrings();
+  return (
+    <div role="group" aria-label={t.goodsScansWaiting} className="grid gap-tight">
+      <p role="status" className="font-label text-warning">
+        {t.goodsScansWaiting} <Latin>{codes.length}</Latin>
+      </p>
+      <div className="flex max-h-24 flex-wrap gap-tight overflow-y-auto">
+        {codes.map((code, at) => (
+          // oxlint-disable-next-line react/no-array-index-key -- the same code can be scanned twice
+          <Button key={at} variant="outline" size="xs" disabled={disabled} onClick={() => onPick(at)}>
+            <bdi>{code}</bdi>
+          </Button>
+        ))}
+      </div>
+    </div>
   );
 }
 

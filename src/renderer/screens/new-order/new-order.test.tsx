@@ -43,6 +43,39 @@ test("no scan is lost while the store is slow, and F10 checks the order with all
   ]);
 });
 
+test("scans wait until the products are loaded, also while another screen is open, and F10 waits for them", async () => {
+  let load = () => {};
+  const loaded = new Promise<void>((resolve) => (load = resolve));
+  const { database, draftId, scan, press, click, reopen, stored } = await openScreen("retail", {}, undefined, loaded);
+  for (const code of [BARCODES.cap, BARCODES.belt, "2999999999994", BARCODES.belt, "silk"]) scan(code);
+  await untilShown(`${WORDS.goodsScansWaiting} 5`);
+  press("F10");
+  await untilShown(WORDS.goodsScansWaitingStop);
+
+  reopen();
+  await untilShown(`${WORDS.goodsScansWaiting} 5`);
+  load();
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await vi.waitFor(async () =>
+    expect((await stored()).garments.map(({ goods }) => [goods?.variantId, goods?.quantity])).toEqual([
+      ["cap", 1],
+      ["belt", 2],
+    ]),
+  );
+  await untilShown(`${WORDS.goodsScansWaiting} 2`);
+  press("F10");
+  await untilShown(WORDS.goodsScansWaitingStop);
+
+  await click("2999999999994");
+  await untilShown(fill(WORDS.goodsUnknownBarcode, { code: "2999999999994" }));
+  await click("silk");
+  await vi.waitUntil(dialog);
+  await click(WORDS.goodsClose);
+  expect(document.body.textContent).not.toContain(WORDS.goodsScansWaiting);
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
 test("a scan that cannot be written says so and is back in the box, for the next scan to replace", async () => {
   const { database, scanBox, scan, stored } = await openScreen("retail");
   scan(BARCODES.cap);

@@ -10,7 +10,7 @@ import type { Strings } from "#ui/strings/string-table.ts";
 export type ObstaclePlace =
   | { readonly kind: "garment"; readonly lineId: string; readonly fieldId?: string | undefined }
   | { readonly kind: "goods" | "cloth"; readonly lineId: string }
-  | { readonly kind: "business-line" | "customer" };
+  | { readonly kind: "business-line" | "customer" | "scans" };
 
 interface Obstacle {
   readonly notice: string;

@@ -1,5 +1,6 @@
 import { act } from "react";
 import { useLocation } from "react-router";
+import { from, switchMap } from "rxjs";
 import { onTestFinished, vi } from "vitest";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -22,11 +23,12 @@ function Address() {
   return <data id="address" value={pathname + search} />;
 }
 
-/** The screen opens on the branch's empty draft, which holds `left`. */
+/** The screen opens on the branch's empty draft, which holds `left`. The products are not read before `goodsMayLoad`. */
 export async function openScreen(
   businessLine: BusinessLine,
   left: Partial<OrderDraft> = {},
   can: SessionValue["can"] = () => true,
+  goodsMayLoad?: Promise<unknown>,
 ) {
   const counter = await openTestCounter();
   const { database, context, stock } = counter;
@@ -42,6 +44,13 @@ export async function openScreen(
     businessLine,
     ...left,
   });
+  if (goodsMayLoad) {
+    const find = database.products.find.bind(database.products);
+    vi.spyOn(database.products, "find").mockImplementation((query) => {
+      const products = find(query);
+      return Object.create(products, { $: { value: from(goodsMayLoad).pipe(switchMap(() => products.$)) } });
+    });
+  }
   const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
   const terminal = { brandId, storeId, deviceId, promisedDeliveryOffsetDays: 3 };
   const open = () =>
@@ -62,7 +71,8 @@ export async function openScreen(
   }
 
   /** Dialogs included. */
-  await untilShown(businessLine === "retail" ? "belt" : WORDS.orderPickGarment);
+  const listed = goodsMayLoad ? WORDS.goodsPriceNote : "belt";
+  await untilShown(businessLine === "retail" ? listed : WORDS.orderPickGarment);
   const scanBox = () => goodsScanBox() as HTMLInputElement;
   const press = (key: string, target: Element = container) =>
     act(() => void target.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true })));
@@ -74,7 +84,7 @@ export async function openScreen(
   /** Waits for the control. While a dialog is open, it must be in there. */
   async function click(text: string) {
     const control = await vi.waitUntil(() =>
-      [...(dialog() ?? container).querySelectorAll<HTMLElement>("button:not([disabled]), label")].find((one) =>
+      [...(dialog() ?? rendered.container).querySelectorAll<HTMLElement>("button:not([disabled]), label")].find((one) =>
         `${one.getAttribute("aria-label")} ${one.textContent}`.includes(text),
       ),
     );

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useLocation } from "react-router";
 import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
-import { focusCustomerBox, focusLineSelect, goToGoodsLine } from "#ui/screens/new-order/focus.ts";
+import { focusCustomerBox, focusGoodsScan, focusLineSelect, goToGoodsLine } from "#ui/screens/new-order/focus.ts";
 import type { ObstaclePlace } from "#ui/screens/new-order/take-checks.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 
@@ -37,6 +37,9 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
     else if (place.kind === "goods") {
       change({ showParked: false });
       goToGoodsLine(place.lineId);
+    } else if (place.kind === "scans") {
+      change({ mode: "goods", showParked: false });
+      focusGoodsScan();
     } else if (place.kind === "customer") focusCustomerBox();
     else focusLineSelect();
   }

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { log } from "#bridge/page/client.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
@@ -6,9 +6,12 @@ import type { ProductVariant } from "#shared/collections/product-variant/product
 import type { Product } from "#shared/collections/product/product.schema.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { type BarcodeVerdict, resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
+import type { GoodsCatalogue } from "#ui/db/catalogue/goods-catalogue.ts";
 import { type GoodsHit, searchGoods } from "#ui/db/catalogue/goods-search.ts";
 import type { GoodsItem } from "#ui/db/orders/draft-goods.ts";
+import type { OnHandByVariant } from "#ui/db/stock/on-hand.ts";
 import type { Stock } from "#ui/features/goods/useStock.ts";
+import { setWaitingScans, useWaitingScans, waitingScansOf } from "#ui/screens/new-order/waiting-scans.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -33,8 +36,9 @@ type OpenDialog =
 /** Adds all items or none. Calls land in the order in which they are made. */
 export type AddGoods = (items: readonly GoodsItem[]) => Promise<unknown>;
 
-export function useGoodsPanel({ catalogue, onHand }: Stock, addGoods: AddGoods) {
+export function useGoodsPanel(draftId: string, { catalogue, onHand }: Stock, addGoods: AddGoods) {
   const t = useStrings();
+  const waiting = useWaitingScans(draftId);
   const box = useRef<HTMLInputElement>(null);
   const [text, setText] = useState("");
   const [status, setStatus] = useState<ScanStatus>();
@@ -93,22 +97,65 @@ export function useGoodsPanel({ catalogue, onHand }: Stock, addGoods: AddGoods) 
 
   function submit(boxText: string) {
     const typed = boxText.trim();
-    if (typed === "" || !catalogue || !onHand) {
+    if (typed === "") {
       box.current?.select();
       return;
     }
+    if (!catalogue || !onHand) {
+      setWaitingScans(draftId, [...waitingScansOf(draftId), typed]);
+      type("");
+      return;
+    }
     turn.current += 1;
-    const verdict = resolveBarcode(catalogue.barcodes, typed);
-    if (verdict.kind === "found") void choose(verdict.product, verdict.variant);
-    else if (verdict.kind === "not_on_sale") refuse(...notOnSaleTexts(verdict, t));
-    else followSearch(searchGoods(catalogue, onHand, { text: typed }).hits, typed, verdict.scanned);
+    const meaning = meaningOf(typed, catalogue, onHand);
+    if (meaning.kind === "found") void choose(meaning.product, meaning.variant);
+    else if (meaning.kind === "not_on_sale") refuse(...notOnSaleTexts(meaning, t));
+    else followSearch(meaning.hits, typed, meaning.scanned);
   }
 
-  /** The hits are of the whole catalogue, whatever category is being browsed. */
+  /** Those that need an answer stay in the list: a message or dialog for each would hide the one before. */
+  async function addWaiting() {
+    if (!catalogue || !onHand) return;
+    const codes = waitingScansOf(draftId);
+    const pieces = codes.flatMap((code) => {
+      const meaning = meaningOf(code, catalogue, onHand);
+      return meaning.kind === "found" && meaning.product.unit === "pcs" ? { code, ...meaning } : [];
+    });
+    const last = pieces.at(-1);
+    if (!last) return;
+    const added = new Set(pieces.map(({ code }) => code));
+    setWaitingScans(
+      draftId,
+      codes.filter((code) => !added.has(code)),
+    );
+    const ownTurn = turn.current;
+    try {
+      await addGoods(pieces.map(({ variant }) => ({ variantId: variant.id, quantity: 1 })));
+      if (ownTurn === turn.current) setStatus(addedStatus(last.product, last.variant));
+    } catch (failure) {
+      log.warn("stock", "goods that were scanned early could not be added to the ticket");
+      setWaitingScans(draftId, [...pieces.map(({ code }) => code), ...waitingScansOf(draftId)]);
+      turn.current += 1;
+      setStatus({ kind: "message", tone: "bad", text: errorText(renderError(failure, t)) });
+    }
+  }
+  const isReady = catalogue !== undefined && onHand !== undefined;
+  const onReady = useEffectEvent(addWaiting);
+  useEffect(() => {
+    if (isReady) void onReady();
+  }, [isReady]);
+
+  /** As if it were scanned now. */
+  function scanWaiting(at: number) {
+    const code = waiting[at];
+    if (code === undefined) return;
+    setWaitingScans(draftId, waiting.toSpliced(at, 1));
+    flushSync(() => type(code));
+    submit(code);
+  }
+
   function followSearch(hits: readonly GoodsHit[], typed: string, code: string) {
-    const exactHit = hits.find(({ exact }) => exact);
-    if (exactHit?.exact) void choose(exactHit.product, exactHit.exact);
-    else if (hits.length > 1) setStatus({ kind: "message", tone: "warn", text: t.goodsSeveralMatch });
+    if (hits.length > 1) setStatus({ kind: "message", tone: "warn", text: t.goodsSeveralMatch });
     else if (hits[0]) pick(hits[0]);
     else if (!BARCODE_SHAPE.test(foldDigitsToAscii(typed))) refuse(t.goodsNoMatch, t.goodsNoMatchHint);
     else refuse(fill(t.goodsUnknownBarcode, { code }), t.goodsUnknownBarcodeHint);
@@ -131,7 +178,17 @@ export function useGoodsPanel({ catalogue, onHand }: Stock, addGoods: AddGoods) 
     setOpen(undefined);
   }
 
-  return { box, text, status, open, type, submit, pick, addFromDialog, closeDialog };
+  return { box, text, status, open, waiting, type, submit, scanWaiting, pick, addFromDialog, closeDialog };
+}
+
+/** The hits are of the whole catalogue, whatever category is being browsed. */
+function meaningOf(typed: string, catalogue: GoodsCatalogue, onHand: OnHandByVariant) {
+  const verdict = resolveBarcode(catalogue.barcodes, typed);
+  if (verdict.kind !== "unknown") return verdict;
+  const { hits } = searchGoods(catalogue, onHand, { text: typed });
+  const exactHit = hits.find(({ exact }) => exact);
+  if (exactHit?.exact) return { kind: "found", product: exactHit.product, variant: exactHit.exact } as const;
+  return { ...verdict, hits };
 }
 
 const nameOf = (product: Product, variant: ProductVariant): string =>

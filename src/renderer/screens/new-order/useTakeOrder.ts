@@ -18,6 +18,7 @@ import type { Editor } from "#ui/screens/new-order/useEditor.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
+import { waitingScansOf } from "#ui/screens/new-order/waiting-scans.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -100,6 +101,11 @@ export function useTakeOrder({
 
   const checkAndOpenPayment = () =>
     exclusively(async () => {
+      if (waitingScansOf(draft.id).length > 0) {
+        notices.show({ text: t.goodsScansWaitingStop });
+        editor.goTo({ kind: "scans" });
+        return undefined;
+      }
       // The checks must see the scan or digit that came just before the key. If its write failed, the screen says so, and
       // the customer must not pay for an order without it.
       const failedBefore = writer.countFailedEdits();

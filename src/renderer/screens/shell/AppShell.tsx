@@ -5,7 +5,6 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SidebarInset } from "#ui/components/Sidebar.tsx";
 import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
 import { prepareCustomerSearch } from "#ui/db/customers/search.ts";
-import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
 import { AlertBanner } from "#ui/features/alerts/AlertBanner.tsx";
 import { TillAlertsProvider } from "#ui/features/alerts/TillAlertsProvider.tsx";
 import { useFailedRestoreNotice } from "#ui/features/backup/useFailedRestoreNotice.ts";
@@ -29,8 +28,7 @@ import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 export function AppShell() {
   const [isCollapsed, setCollapsed] = useNavCollapsed();
   const { pathname } = useLocation();
-  const { database, terminal } = useBoot();
-  const { brandId, storeId } = terminal;
+  const { database } = useBoot();
   const { user } = useSession();
   useEffect(prefetchScreens, []);
   useScheduledBackups();
@@ -40,9 +38,6 @@ export function AppShell() {
   useScannerKeys();
   useOfferEndsWith(user?.id);
   useEffect(() => prepareCustomerSearch(database), [database]);
-  useEffect(() => {
-    if (brandId && storeId) prepareGoods(database, { brandId, storeId });
-  }, [database, brandId, storeId]);
   return (
     <TillAlertsProvider userId={user?.id}>
       <SidebarProvider

@@ -19,6 +19,9 @@ const en = {
   goodsAdded: "Added {name}.",
   goodsAddedCount: "Added {name}: {qty} on the order.",
   goodsNotAdded: "{name} was not added.",
+  goodsScansWaiting: "Scans that are not on the order yet:",
+  goodsScansWaitingStop:
+    "Some scans are not on the order yet. They are added once the products are loaded. Press any that stay listed.",
   goodsBrowse: "Categories",
   goodsAllCategories: "All categories",
   goodsCategoryEmpty: "Nothing is on sale here.",
@@ -132,6 +135,9 @@ const fa: Translated<typeof en> = {
   goodsAdded: "{name} اضافه شد.",
   goodsAddedCount: "{name} اضافه شد: {qty} در سفارش.",
   goodsNotAdded: "{name} اضافه نشد.",
+  goodsScansWaiting: "اسکن‌هایی که هنوز در سفارش نیستند:",
+  goodsScansWaitingStop:
+    "بعضی اسکن‌ها هنوز در سفارش نیستند. پس از بارگذاری کالاها اضافه می‌شوند. هر کدام را که در فهرست ماند، بزنید.",
   goodsBrowse: "دسته‌ها",
   goodsAllCategories: "همهٔ دسته‌ها",
   goodsCategoryEmpty: "اینجا کالایی برای فروش نیست.",
@@ -244,6 +250,9 @@ const ur: Translated<typeof en> = {
   goodsAdded: "{name} شامل ہو گیا۔",
   goodsAddedCount: "{name} شامل ہو گیا: آرڈر میں {qty}۔",
   goodsNotAdded: "{name} شامل نہیں ہوا۔",
+  goodsScansWaiting: "اسکین جو ابھی آرڈر میں شامل نہیں:",
+  goodsScansWaitingStop:
+    "کچھ اسکین ابھی آرڈر میں شامل نہیں۔ چیزیں لوڈ ہوتے ہی وہ شامل ہو جائیں گے۔ جو فہرست میں رہ جائیں انہیں دبائیں۔",
   goodsBrowse: "اقسام",
   goodsAllCategories: "تمام اقسام",
   goodsCategoryEmpty: "یہاں فروخت کے لیے کچھ نہیں ہے۔",
