@@ -96,13 +96,43 @@ describe("writing", () => {
     expect((await write()).lastBackup?.ok).toBe(true);
   });
 
+  test.runIf(existsSync("/dev/full"))(
+    "a full drive gets room from what would expire, and from backups that were cut off",
+    async () => {
+      const { invoke, write, read, files, folder, userData } = await readyHost();
+      await invoke("backup:set-retention", { keepCount: 2, deleteAfterDays: 90 });
+      const nameAt = (local: string) => (setNow(local), filenameFor("A1", new Date().toISOString()));
+      nameAt("2040-01-01T10:00");
+      await write();
+      const second = nameAt("2040-01-02T10:00");
+      await write();
+      const cutOff = [
+        `${nameAt("2040-01-02T20:00")}.tmp`,
+        `${filenameFor("B2", new Date().toISOString())}.tmp`,
+      ] as const;
+      for (const name of cutOff) writeFileSync(join(folder, name), "half");
+
+      const third = nameAt("2040-01-03T10:00");
+      symlinkSync("/dev/full", join(folder, `${third}.tmp`));
+      const { backups, lastBackup } = await write();
+      expect(files()).toEqual([second, third, cutOff[1]]);
+      expect(lastBackup?.ok).toBe(true);
+      expect(await read(backups[0]?.id ?? "")).toContain("korvanest_pos");
+
+      // The database that is being collected may fill the same drive.
+      symlinkSync("/dev/full", join(userData, "backup.spool"));
+      await expect(write()).rejects.toThrow("no space left on device");
+      expect(files()).toEqual([third, cutOff[1]]);
+    },
+  );
+
   test("a drive that is pulled out while the file is written is named as the cause", async () => {
     const { backups, folder } = await readyHost();
     async function* content() {
       yield new Uint8Array(1);
       renameSync(folder, `${folder}-taken-home`);
     }
-    const writing = backups.store.writeBackupFile(folder, "x.kvbak", content());
+    const writing = backups.store.writeBackupFile(folder, "x.kvbak", content);
     await expect(writing).rejects.toMatchObject(refused("folder", "unreachable"));
   });
 

@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { access, constants, readdir, stat, unlink } from "node:fs/promises";
+import { access, constants, readdir, rm, stat, unlink } from "node:fs/promises";
 import { basename, join, resolve } from "node:path";
 import type { BackupFileEntry } from "#bridge/backup.ts";
 import { flushFolder, stampOf, withFile } from "#main/backup/disk.ts";
@@ -106,12 +106,12 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     logger.info("backup", "backup deleted", { filename: basename(path) });
   }
 
-  /** Returns how many files it deleted. */
-  async function applyRetention(): Promise<number> {
+  /** Returns how many files it deleted. `incoming`: how many backups are about to be written. */
+  async function applyRetention(incoming = 0): Promise<number> {
     const config = await settings.readBackupConfig();
     const terminal = await record.readTerminalConfig();
     let deleted = 0;
-    for (const { id } of expiredOf((await list(config)) ?? [], config, terminal)) {
+    for (const { id } of expiredOf((await list(config)) ?? [], config, terminal, incoming)) {
       try {
         await deleteBackup(id);
         deleted++;
@@ -123,12 +123,29 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     return deleted;
   }
 
-  /** The file gets its final name only when it is complete and flushed. Returns its size. */
-  async function writeBackupFile(folder: string, filename: string, content: AsyncIterable<Uint8Array>) {
+  /**
+   * Called when the drive of `otherFolder` is full. If the backups are on that drive too, it deletes those that would expire
+   * once the next one is written.
+   */
+  async function makeRoomBeside(otherFolder: string): Promise<void> {
+    const { folder } = await settings.readBackupConfig();
+    if (folder !== null && (await stat(folder)).dev === (await stat(otherFolder)).dev) await applyRetention(1);
+  }
+
+  /**
+   * The file gets its final name only when it is complete and flushed. Returns its size. On a full drive, the backups that
+   * would expire once this one is written are deleted first, and `contentOf` is called again.
+   */
+  async function writeBackupFile(folder: string, filename: string, contentOf: () => AsyncIterable<Uint8Array>) {
     const target = join(folder, filename);
     await settings.noteWriting(filename);
+    const write = () => replaceFile(target, contentOf(), { path: `${target}.tmp`, flags: "w" });
     try {
-      await replaceFile(target, content, { path: `${target}.tmp`, flags: "w" });
+      await removeLeftovers(folder, filename);
+      await write().catch(async (error: unknown) => {
+        if (!isDriveFull(error) || (await applyRetention(1)) === 0) throw error;
+        await write();
+      });
       await flushFolder(folder);
       remember(target);
       return (await stat(target)).size;
@@ -148,7 +165,19 @@ export function createBackupStore({ settings, record }: StoreOptions) {
     writeBackupFile,
     deleteBackup,
     applyRetention,
+    makeRoomBeside,
   };
+}
+
+/** Deletes what this till left when it was killed in the middle of a backup: each is as large as a backup. */
+async function removeLeftovers(folder: string, filename: string): Promise<void> {
+  const deviceCodeOf = (name: string) => TILL_FILENAME.exec(name)?.[1];
+  for (const name of await readdir(folder)) {
+    const unfinished = name.replace(/\.tmp$/, "");
+    const deviceCode = deviceCodeOf(unfinished);
+    if (unfinished === name || unfinished === filename || !deviceCode) continue;
+    if (deviceCode === deviceCodeOf(filename)) await rm(join(folder, name)).catch(() => {});
+  }
 }
 
 /**
@@ -187,6 +216,7 @@ function expiredOf(
   listed: readonly ListedBackup[],
   config: BackupConfig,
   terminal: TerminalConfig | null,
+  incoming: number,
 ): BackupFileEntry[] {
   const { keepCount, deleteAfterDays } = config.retention;
   const deviceCode = terminal?.identity?.deviceCode;
@@ -201,6 +231,6 @@ function expiredOf(
   const recent = own.filter((file, at) => isUnreadable(file) || own.slice(at).some((one) => timeOf(one) >= cutOff));
   // Where the order was not noted, a file dated in the future may be older than the others.
   const newest = own.find((file) => timeOf(file) <= Date.now()) ?? own.find((file) => !isUnreadable(file));
-  const kept = new Set([newest, ...recent.slice(0, keepCount)]);
+  const kept = new Set([newest, ...recent.slice(0, keepCount - incoming)]);
   return own.filter((file) => !kept.has(file) && !file.isTemporarilyUnreadable).map(({ entry }) => entry);
 }

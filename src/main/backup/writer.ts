@@ -10,7 +10,7 @@ import { type BackupSettings, failedBackup } from "#main/backup/settings.ts";
 import { type BackupStore, filenameFor, requireBackupFolder } from "#main/backup/store.ts";
 import { createTransferSlot, type Transfer } from "#main/backup/transfers.ts";
 import type { Clock } from "#main/clock.ts";
-import { retryWhileLocked } from "#main/files/locked.ts";
+import { isDriveFull, retryWhileLocked } from "#main/files/locked.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
@@ -67,7 +67,11 @@ export function createBackupWriter(options: WriterOptions) {
 
   async function keepChunks(writing: WriteTransfer, chunks: readonly Buffer[]): Promise<void> {
     for (const chunk of chunks) {
-      await retryWhileLocked(() => appendFile(spool, chunk));
+      await retryWhileLocked(() => appendFile(spool, chunk)).catch(async (error: unknown) => {
+        // For the next attempt: this file now lacks a part.
+        if (isDriveFull(error)) await store.makeRoomBeside(options.userData).catch(() => {});
+        throw error;
+      });
       const done = ++writing.sealedChunks;
       push("backup:progress", { phase: "encrypting", done, total: done });
     }
@@ -91,8 +95,8 @@ export function createBackupWriter(options: WriterOptions) {
 
     push("backup:progress", { phase: "writing", done: 0, total: 1 });
     const folder = await requireBackupFolder(await settings.readBackupConfig());
-    const content = contentAfter(sealer.head(JSON.stringify(manifest)));
-    const bytes = await store.writeBackupFile(folder, filenameFor(deviceCode, createdAt), content);
+    const head = sealer.head(JSON.stringify(manifest));
+    const bytes = await store.writeBackupFile(folder, filenameFor(deviceCode, createdAt), () => contentAfter(head));
 
     await settings.updateBackupConfig({ lastBackup: { at: createdAt, ok: true } });
     if (slot !== undefined) await markSlotRun(settings, slot);
