@@ -2,6 +2,7 @@ import { combineLatest, map, type Observable } from "rxjs";
 import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
 import { IN_SHOP_STATUSES } from "#shared/business/workshop/garment-status.ts";
 import { canAssignShelf, canCompleteAndShelve } from "#shared/business/workshop/shelving.ts";
+import { promisedDateFor } from "#shared/business/workshop/trials.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
@@ -38,9 +39,11 @@ export interface ShelfStation {
   /** The query that these lanes were computed for. A screen still shows them while the next query is loading. */
   readonly term: string;
   readonly binId: string | undefined;
-  /** Both lanes have the oldest garment first. */
+  /** Both lanes have the oldest garment first; in this one, those that are still with an artisan come last. */
   readonly toShelve: readonly ShelfStationRow[];
   readonly onShelf: readonly ShelfStationRow[];
+  /** How many garments each lane has, listed or not. */
+  readonly counts: { readonly toShelve: number; readonly onShelf: number };
   /** A lane has more rows than it shows. */
   readonly capped: boolean;
   readonly ticket: TicketLookup;
@@ -56,13 +59,19 @@ export const shelfStation$ = (database: TillDatabase, query: ShelfStationQuery):
     map(([candidates, { shelves }, ticket]) => {
       const labels = new Map(shelves.map(({ id, label }) => [id, label]));
       const matching = candidates.filter(({ order }) => isChosen(query.businessLines, order.businessLine));
-      const toShelve = laneOf(matching, (candidate) => waitsForBin(candidate, query.workflow), labels, query);
-      const onShelf = laneOf(matching, (candidate) => isOnShelf(candidate, query.binId), labels, query);
+      const inView = query.overdueOnly ? matching.filter((candidate) => isLate(candidate, query.today)) : matching;
+      const toShelve = inView
+        .filter((candidate) => waitsForBin(candidate, query.workflow))
+        .toSorted((a, b) => Number(isWithArtisan(a)) - Number(isWithArtisan(b)));
+      const onShelf = inView.filter((candidate) => isOnShelf(candidate, query.binId));
+      const listed = (lane: readonly GarmentWithOrder[]) =>
+        lane.slice(0, SHELF_LANE_LIMIT).map((candidate) => rowOf(candidate, labels, query));
       return {
         term: query.term,
         binId: query.binId,
-        toShelve: toShelve.slice(0, SHELF_LANE_LIMIT),
-        onShelf: onShelf.slice(0, SHELF_LANE_LIMIT),
+        toShelve: listed(toShelve),
+        onShelf: listed(onShelf),
+        counts: { toShelve: toShelve.length, onShelf: onShelf.length },
         capped: Math.max(toShelve.length, onShelf.length) > SHELF_LANE_LIMIT,
         ticket,
       };
@@ -77,20 +86,16 @@ const waitsForBin = ({ garment, order }: GarmentWithOrder, workflow: BusinessLin
 const isOnShelf = ({ garment: { shelfId, status } }: GarmentWithOrder, binId: string | undefined): boolean =>
   Boolean(shelfId) && status === "ready_for_delivery" && (binId === undefined || shelfId === binId);
 
-/** Stops at one row more than a lane shows. */
-function laneOf(
-  candidates: readonly GarmentWithOrder[],
-  belongs: (candidate: GarmentWithOrder) => boolean,
+const isWithArtisan = ({ garment }: GarmentWithOrder): boolean => garment.status === "with_designer";
+
+const isLate = ({ garment, order }: GarmentWithOrder, today: BusinessDate): boolean =>
+  isOverdue({ dueDate: promisedDateFor(garment, order) }, today);
+
+function rowOf(
+  candidate: GarmentWithOrder,
   labels: ReadonlyMap<string, string>,
-  { workflow, currencyCode, today, overdueOnly }: ShelfStationQuery,
-): ShelfStationRow[] {
-  const rows: ShelfStationRow[] = [];
-  for (const candidate of candidates) {
-    if (rows.length > SHELF_LANE_LIMIT) break;
-    if (!belongs(candidate)) continue;
-    const row = garmentRowOf(candidate, workflow, currencyCode);
-    const overdue = isOverdue(row, today);
-    if (overdue || !overdueOnly) rows.push({ ...row, overdue, binLabel: labels.get(row.garment.shelfId ?? "") });
-  }
-  return rows;
+  { workflow, currencyCode, today }: ShelfStationQuery,
+): ShelfStationRow {
+  const row = garmentRowOf(candidate, workflow, currencyCode);
+  return { ...row, overdue: isOverdue(row, today), binLabel: labels.get(row.garment.shelfId ?? "") };
 }

@@ -128,10 +128,10 @@ describe("the station", () => {
   async function openStation() {
     const shelves = await openShelves();
     const lanes = async (query: Partial<ShelfStationQuery> = {}) => {
-      const { toShelve, onShelf, capped } = await firstValueFrom(
+      const { toShelve, onShelf, counts, capped } = await firstValueFrom(
         shelfStation$(shelves.database, { ...EVERYTHING, ...query }),
       );
-      return { toShelve: toShelve.map(({ id }) => id), onShelf: onShelf.map(({ id }) => id), capped };
+      return { toShelve: toShelve.map(({ id }) => id), onShelf: onShelf.map(({ id }) => id), counts, capped };
     };
     return { ...shelves, lanes };
   }
@@ -148,9 +148,13 @@ describe("the station", () => {
     await addGarment("awaiting", "mens", { ...SEWN, trialDate: "2030-01-10" });
     await addGarment("astray", "mens", { ...SEWN, shelfId: "bin" });
 
-    const toShelve = ["a-sewn", "b-held", "c-plain"];
-    expect(await lanes()).toEqual({ toShelve, onShelf: ["d-shelved", "e-elsewhere"], capped: false });
-    expect(await lanes({ binId: "other" })).toMatchObject({ toShelve, onShelf: ["e-elsewhere"] });
+    expect(await lanes()).toEqual({
+      toShelve: ["a-sewn", "c-plain", "b-held"],
+      onShelf: ["d-shelved", "e-elsewhere"],
+      counts: { toShelve: 3, onShelf: 2 },
+      capped: false,
+    });
+    expect(await lanes({ binId: "other" })).toMatchObject({ toShelve: { length: 3 }, onShelf: ["e-elsewhere"] });
     expect(await lanes({ businessLines: ["womens"] })).toMatchObject({
       toShelve: ["b-held"],
       onShelf: ["e-elsewhere"],
@@ -167,7 +171,24 @@ describe("the station", () => {
     const createdAt = "2031-01-01T00:00:00.000Z";
     await addGarment("finished", "mens", { ...SEWN, createdAt });
     await addGarment("newest", "mens", { ...SHELVED, shelfId: "other", createdAt });
-    expect(await lanes()).toMatchObject({ toShelve: ["finished"], onShelf: { length: 50 }, capped: true });
+    expect(await lanes()).toMatchObject({
+      toShelve: ["finished"],
+      onShelf: { length: 50 },
+      counts: { onShelf: 411 },
+      capped: true,
+    });
     expect(await lanes({ binId: "other" })).toMatchObject({ onShelf: ["newest"], capped: false });
+  });
+
+  test("older garments that are still with artisans do not hide those that are back", async () => {
+    const { database, addGarment, lanes } = await openStation();
+    const sewing = Array.from({ length: 60 }, (_, at) =>
+      workFor(`sewing-${at}`, "womens", { status: "with_designer", designerRole: "hand_designer" }),
+    );
+    await database.orders.bulkInsert(sewing.map(({ order }) => order));
+    await database.order_details.bulkInsert(sewing.map(({ garment }) => garment));
+    await addGarment("back", "mens", { ...SEWN, createdAt: "2031-01-01T00:00:00.000Z" });
+    const { toShelve, counts, capped } = await lanes();
+    expect([toShelve[0], toShelve.length, counts.toShelve, capped]).toEqual(["back", 50, 61, true]);
   });
 });

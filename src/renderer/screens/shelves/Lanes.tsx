@@ -59,7 +59,7 @@ export function LaneSection({ lane, model, acts }: LaneProps) {
     <CollapsibleSection
       id={LANES[lane].id}
       heading={t[LANES[lane].heading]}
-      count={station?.[lane].length}
+      count={station?.counts[lane]}
       summary={
         bin && (
           <>
