@@ -44,9 +44,8 @@ test("no scan is lost while the store is slow, and F10 checks the order with all
 });
 
 test("scans wait until the products are loaded, also while another screen is open, and F10 waits for them", async () => {
-  let load = () => {};
-  const loaded = new Promise<void>((resolve) => (load = resolve));
-  const { database, draftId, scan, press, click, reopen, stored } = await openScreen("retail", {}, undefined, loaded);
+  const screen = await openScreen("retail", {}, undefined, true);
+  const { database, loadGoods, draftId, scan, press, click, reopen, stored } = screen;
   for (const code of [BARCODES.cap, BARCODES.belt, "2999999999994", BARCODES.belt, "silk"]) scan(code);
   await untilShown(`${WORDS.goodsScansWaiting} 5`);
   press("F10");
@@ -54,7 +53,7 @@ test("scans wait until the products are loaded, also while another screen is ope
 
   reopen();
   await untilShown(`${WORDS.goodsScansWaiting} 5`);
-  load();
+  loadGoods();
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
   await vi.waitFor(async () =>
     expect((await stored()).garments.map(({ goods }) => [goods?.variantId, goods?.quantity])).toEqual([

@@ -1,6 +1,5 @@
 import { act } from "react";
 import { useLocation } from "react-router";
-import { from, switchMap } from "rxjs";
 import { onTestFinished, vi } from "vitest";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -9,6 +8,7 @@ import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createDraft, readDraft } from "#ui/db/orders/drafts.ts";
 import { openTestCounter } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { holdBackGoods } from "#ui/db/testing/late-goods.ts";
 import { goodsScanBox } from "#ui/screens/new-order/focus.ts";
 import { NewOrderScreen } from "#ui/screens/new-order/NewOrderScreen.tsx";
 import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
@@ -23,12 +23,12 @@ function Address() {
   return <data id="address" value={pathname + search} />;
 }
 
-/** The screen opens on the branch's empty draft, which holds `left`. The products are not read before `goodsMayLoad`. */
+/** The screen opens on the branch's empty draft, which holds `left`. Late goods are loaded by `loadGoods`. */
 export async function openScreen(
   businessLine: BusinessLine,
   left: Partial<OrderDraft> = {},
   can: SessionValue["can"] = () => true,
-  goodsMayLoad?: Promise<unknown>,
+  areGoodsLate = false,
 ) {
   const counter = await openTestCounter();
   const { database, context, stock } = counter;
@@ -44,13 +44,7 @@ export async function openScreen(
     businessLine,
     ...left,
   });
-  if (goodsMayLoad) {
-    const find = database.products.find.bind(database.products);
-    vi.spyOn(database.products, "find").mockImplementation((query) => {
-      const products = find(query);
-      return Object.create(products, { $: { value: from(goodsMayLoad).pipe(switchMap(() => products.$)) } });
-    });
-  }
+  const loadGoods = areGoodsLate ? holdBackGoods(database) : () => {};
   const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
   const terminal = { brandId, storeId, deviceId, promisedDeliveryOffsetDays: 3 };
   const open = () =>
@@ -71,7 +65,7 @@ export async function openScreen(
   }
 
   /** Dialogs included. */
-  const listed = goodsMayLoad ? WORDS.goodsPriceNote : "belt";
+  const listed = areGoodsLate ? WORDS.goodsPriceNote : "belt";
   await untilShown(businessLine === "retail" ? listed : WORDS.orderPickGarment);
   const scanBox = () => goodsScanBox() as HTMLInputElement;
   const press = (key: string, target: Element = container) =>
@@ -92,7 +86,7 @@ export async function openScreen(
   }
   const address = () => container.querySelector("#address")?.getAttribute("value");
   const stored = () => readDraft(database, id);
-  return { ...counter, draftId: id, container, reopen, scanBox, scan, press, click, address, stored };
+  return { ...counter, loadGoods, draftId: id, container, reopen, scanBox, scan, press, click, address, stored };
 }
 
 export const dialog = () => document.querySelector("[role=dialog]");

@@ -101,7 +101,7 @@ export function useTakeOrder({
 
   const checkAndOpenPayment = () =>
     exclusively(async () => {
-      if (waitingScansOf(draft.id).length > 0) {
+      if (order.sellsGoods && waitingScansOf(draft.id).length > 0) {
         notices.show({ text: t.goodsScansWaitingStop });
         editor.goTo({ kind: "scans" });
         return undefined;

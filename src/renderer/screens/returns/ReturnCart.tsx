@@ -170,8 +170,14 @@ function ScanBar({ shop: { catalogue }, cart }: { readonly shop: ReturnsShop; re
 
   function submit(event: FormEvent) {
     event.preventDefault();
+    if (!catalogue) {
+      // The scan stays in the box, for Enter to try it again.
+      box.current?.select();
+      cart.setToast({ tone: "warning", text: t.loading });
+      return;
+    }
     setCode("");
-    if (catalogue && code.trim()) cart.setToast(cart.scan(resolveBarcode(catalogue.barcodes, code)));
+    if (code.trim()) cart.setToast(cart.scan(resolveBarcode(catalogue.barcodes, code)));
   }
 
   function undo() {

@@ -10,6 +10,7 @@ import { pressKeys, typeInto } from "#ui/components/testing.tsx";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { holdBackGoods } from "#ui/db/testing/late-goods.ts";
 import { issueNumbers, MARYAM } from "#ui/db/testing/till.ts";
 import { ReturnsScreen } from "#ui/screens/returns/ReturnsScreen.tsx";
 import { barcodeOf, openSale, toman } from "#ui/screens/returns/testing.ts";
@@ -56,8 +57,9 @@ async function record() {
 }
 
 /** Head office gives these answers one after the other, and refuses from then on. */
-async function openScreen(...answers: readonly object[]) {
-  const sale = await openSale();
+const openScreen = async (...answers: readonly object[]) => openScreenOn(await openSale(), answers);
+
+function openScreenOn(sale: Awaited<ReturnType<typeof openSale>>, answers: readonly object[]) {
   const left = [...answers];
   const returns: ReturnType<typeof createReturnSchema.parse>[] = [];
   const refunds: ReturnType<typeof createUnlinkedRefundSchema.parse>[] = [];
@@ -113,6 +115,22 @@ test("opening a sale that head office lists but this till lacks shows a message"
   await press(t.retOpen);
   await shows(fill(t.retOtherTill, { code: "T2-0001" }));
   expect(await box(t.retScanLabel)).toBeDefined();
+});
+
+test("a scan into the cart before the products are read stays in the box, and says why", async () => {
+  const sale = await openSale();
+  const loadGoods = holdBackGoods(sale.database);
+  await openScreenOn(sale, []).find("T1-7");
+  await scan("shirt");
+  await shows(t.loading);
+  const cartBox = await box(t.retScanCart);
+  expect(cartBox.value).toBe(barcodeOf("shirt"));
+  loadGoods();
+  await until(async () => {
+    await act(async () => cartBox.form?.requestSubmit());
+    return cartBox.value === "";
+  });
+  await shows(fill(t.retAddedBack, { piece: "shirt", q: "1" }));
 });
 
 test("a cancelled sale offers nothing, although its lines stay delivered", async () => {
