@@ -5,13 +5,8 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { groupBy } from "#shared/utils/group-by.ts";
 import { keptForSession } from "#ui/db/branch-reads.ts";
 
-/** The work that digital designers handed back to the pool at a branch. */
-export interface PoolDeclines {
-  /** By the garment's id, the oldest first. */
-  readonly perGarment: ReadonlyMap<string, readonly DesignerAssignment[]>;
-  /** The newest hand-backs are missing, so no count can be trusted. */
-  readonly capped: boolean;
-}
+/** The work that digital designers handed back to the pool at a branch, by the garment's id and the oldest first. */
+export type PoolDeclines = ReadonlyMap<string, readonly DesignerAssignment[]>;
 
 export interface DeclineFacts {
   /** Since the garment was last sent to the pool. */
@@ -21,22 +16,14 @@ export interface DeclineFacts {
   readonly reasons: readonly string[];
 }
 
-const DECLINE_LEDGER_CEILING = 20_000;
-
 export const declines$ = keptForSession<PoolDeclines>((database, branch) =>
   database.designer_assignments
     .find({
       selector: { ...branch, outcome: "released", endedAt: { $gt: "" } },
       index: ["brandId", "storeId", "outcome", "endedAt"],
       sort: { endedAt: "asc" },
-      limit: DECLINE_LEDGER_CEILING + 1,
     })
-    .$.pipe(
-      map((spells) => ({
-        perGarment: groupBy(spells, ({ orderDetailId }) => orderDetailId),
-        capped: spells.length > DECLINE_LEDGER_CEILING,
-      })),
-    ),
+    .$.pipe(map((spells) => groupBy(spells, ({ orderDetailId }) => orderDetailId))),
 );
 
 /** When each garment was last sent to the pool, by its id. */
@@ -47,13 +34,13 @@ export const poolingWindows = (garments: readonly OrderDetail[]): PoolingWindows
 
 /** By the garment's id. */
 export function summariseDeclines(
-  perGarment: PoolDeclines["perGarment"],
+  declines: PoolDeclines,
   eligibleDesigners: number,
   windows: PoolingWindows,
 ): ReadonlyMap<string, DeclineFacts> {
   const threshold = quarantineThreshold(eligibleDesigners);
   return new Map(
-    [...perGarment].map(([garmentId, spells]) => {
+    [...declines].map(([garmentId, spells]) => {
       const decliners = declinersSince(spells, windows.get(garmentId));
       const reasons = spells.flatMap(({ notes }) => (notes?.trim() ? notes : [])).reverse();
       return [garmentId, { decliners, quarantined: decliners >= threshold, reasons }];

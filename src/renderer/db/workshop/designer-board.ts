@@ -59,6 +59,8 @@ export interface DesignerBoardRow extends GarmentRow {
 interface Lanes {
   readonly waiting: readonly DesignerBoardRow[];
   readonly withArtisan: readonly DesignerBoardRow[];
+  /** Those that are not listed included. */
+  readonly withArtisanCount: number;
   /** When the term is a ticket: its garments that are not with an artisan of this path. */
   readonly restOfTicket: readonly DesignerBoardRow[];
   /** The filters hide a garment of the ticket that is with an artisan of this path. */
@@ -75,7 +77,6 @@ export interface DesignerBoard extends Lanes {
   readonly ticket: TicketLookup;
   /** By the garment's id. Empty except on the digital path. */
   readonly declines: ReadonlyMap<string, DeclineFacts>;
-  readonly declinesUnavailable: boolean;
 }
 
 const DESIGNER_LANE_LIMIT = 50;
@@ -98,18 +99,13 @@ export function designerBoard$(database: TillDatabase, query: DesignerBoardQuery
     path === "digital" ? declines$(database, query) : of(NO_DECLINES),
     ticketLookup$(database, query),
   ]).pipe(
-    map(([candidates, artisans, ledger, ticket]) => ({
+    map(([candidates, artisans, handBacks, ticket]) => ({
       ...lanesOf(candidates, query, ticket.kind !== "not_a_ticket"),
       path,
       range: query.range,
       artisans,
       ticket,
-      declines: summariseDeclines(
-        ledger.perGarment,
-        artisans.length,
-        poolingWindows(candidates.map(({ garment }) => garment)),
-      ),
-      declinesUnavailable: ledger.capped,
+      declines: summariseDeclines(handBacks, artisans.length, poolingWindows(candidates.map(({ garment }) => garment))),
     })),
   );
 }
@@ -136,7 +132,8 @@ function lanesOf(candidates: readonly GarmentWithOrder[], query: DesignerBoardQu
   return {
     waiting: waiting.slice(0, DESIGNER_LANE_LIMIT),
     withArtisan: withArtisan.slice(0, DESIGNER_LANE_LIMIT),
-    restOfTicket: restOfTicket.slice(0, DESIGNER_LANE_LIMIT),
+    withArtisanCount: withArtisan.length,
+    restOfTicket,
     hidesTicket,
     capped: withArtisan.length > DESIGNER_LANE_LIMIT,
   };
@@ -173,4 +170,4 @@ const matchesShared = (row: DesignerBoardRow, filters: BoardFilters): boolean =>
   (row.overdue || !filters.overdueOnly) &&
   matchesDue(row, filters.dueRange);
 
-const NO_DECLINES: PoolDeclines = { perGarment: new Map(), capped: false };
+const NO_DECLINES: PoolDeclines = new Map();

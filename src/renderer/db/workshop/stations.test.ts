@@ -114,7 +114,7 @@ describe("the designer board", () => {
     await take("cutting", heldBy("cutter", "master"), { businessLine: "mens" });
     await takeMany("waiting", 51, {});
     const hand = await board();
-    expect([hand.withArtisan.length, hand.capped]).toEqual([50, true]);
+    expect([hand.withArtisan.length, hand.withArtisanCount, hand.capped]).toEqual([50, 400, true]);
     const cutting = await board({ path: "cutting" });
     expect([idsOf(cutting.withArtisan), cutting.capped]).toEqual([["cutting"], false]);
     expect((await board({ path: "digital" })).capped).toBe(false);
@@ -198,8 +198,7 @@ describe("the designer board", () => {
       Array.from({ length: 20_001 }, (_, id) => ({ ...finished, id: `${id}` })),
     );
 
-    const { declines, declinesUnavailable } = await board({ path: "digital" });
-    expect(declinesUnavailable).toBe(false);
+    const { declines } = await board({ path: "digital" });
     expect(Object.fromEntries(declines)).toEqual({
       stuck: { decliners: 2, quarantined: true, reasons: ["No such tile", "Too fine"] },
       "sent-again": { decliners: 0, quarantined: false, reasons: ["Unclear"] },
@@ -317,17 +316,16 @@ describe("the garment list", () => {
     await vi.waitFor(() => expect(latest()).toMatchObject({ rows: [{ id: "rush" }], capped: true }));
   });
 
-  test("the counters leave out other lines, and stop one above their ceiling", async () => {
+  test("the counters leave out other lines, and count every garment of a busy season", async () => {
     await takeOneOfEach();
-    await takeMany("backlog", 200, { createdAt: at(-2) });
+    await takeMany("backlog", 250, { createdAt: at(-2) });
+    await takeMany("pooled", 250, { readyForDesignAt: at(0) });
     await take("laundry", { createdAt: at(-2) }, { businessLine: "cleaning" });
     await take("back", { status: "returned_from_designer" });
-    const backlog = follow(heldBacklog$(database, { ...station, from: today }));
-    await vi.waitFor(() => expect(backlog()).toEqual({ count: 200, capped: false }));
-    await takeMany("more", 5, { createdAt: at(-3) });
-    await vi.waitFor(() => expect(backlog()).toEqual({ count: 201, capped: true }));
-    expect(await firstValueFrom(returnedFromArtisan$(database, station))).toEqual({ count: 1, capped: false });
-    expect(idsOf((await firstValueFrom(pooledGarments$(database, station))).garments)).toEqual(["old"]);
+    expect(await firstValueFrom(heldBacklog$(database, { ...station, from: today }))).toBe(250);
+    expect(await firstValueFrom(returnedFromArtisan$(database, station))).toBe(1);
+    const pool = await firstValueFrom(pooledGarments$(database, station));
+    expect([pool[0]?.id, pool.length]).toEqual(["old", 251]);
   });
 });
 

@@ -51,7 +51,7 @@ function WithArtisanSection({ model }: Props) {
     <CollapsibleSection
       id="design-lane-with-artisan"
       heading={path === "digital" ? t.designLaneWithDigital : t.designLaneWithArtisan}
-      count={board?.withArtisan.length}
+      count={board?.withArtisanCount}
       summary={
         chosen && (
           <>
@@ -64,9 +64,6 @@ function WithArtisanSection({ model }: Props) {
       onToggle={() => setOpen(!isOpen)}
     >
       <div className="-m-group">
-        {board?.declinesUnavailable && (
-          <p className="border-b px-group py-near text-xs text-muted-foreground">{t.designDeclinesUnavailable}</p>
-        )}
         <WithArtisanLane model={model} />
       </div>
     </CollapsibleSection>
@@ -86,8 +83,7 @@ function WithArtisanLane({ model }: Props) {
   );
   if (!board || !brand) return <ScreenLoading />;
   if (board.withArtisan.length === 0) return <NothingWithArtisan model={model} board={board} />;
-  const declines = board.declinesUnavailable ? undefined : board.declines;
-  return <Lane rows={board.withArtisan} {...{ brand, rights, declines, begin }} />;
+  return <Lane rows={board.withArtisan} declines={board.declines} {...{ brand, rights, begin }} />;
 }
 
 function NothingWithArtisan({ model, board }: Props & { readonly board: DesignerBoard }) {
@@ -125,7 +121,6 @@ function NothingWithArtisan({ model, board }: Props & { readonly board: Designer
 function RestOfTicketSection({ model: { board, brand, begin } }: Props) {
   const t = useStrings();
   if (!board || !brand || board.restOfTicket.length === 0) return null;
-  const declines = board.declinesUnavailable ? undefined : board.declines;
   return (
     <section id="design-rest-of-ticket" aria-label={t.designLaneRestOfTicket} className="rounded-card border bg-card">
       <div className="flex min-h-row items-center gap-near border-b px-group py-tight">
@@ -135,7 +130,7 @@ function RestOfTicketSection({ model: { board, brand, begin } }: Props) {
         </Badge>
         <p className="truncate text-xs text-muted-foreground">{t.designLaneRestOfTicketHint}</p>
       </div>
-      <Lane rows={board.restOfTicket} rights={undefined} {...{ brand, declines, begin }} />
+      <Lane rows={board.restOfTicket} rights={undefined} declines={board.declines} {...{ brand, begin }} />
     </section>
   );
 }

@@ -7,7 +7,6 @@ import { FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import type { GarmentCount } from "#ui/db/workshop/garment-counts.ts";
 import { LineAndTierChips } from "#ui/features/workshop/LineAndTierChips.tsx";
 import type { useScanBox } from "#ui/hooks/useScanBox.ts";
 import {
@@ -79,23 +78,23 @@ function Chips({ model }: Props) {
       {quarantine && (quarantine.ids.length > 0 || choice.stuckOnly) && (
         <FilterToggle
           group={t.garmentsFilterStuck}
-          label={<Counted count={quarantine.ids.length} capped={false} what={t.garmentsStuck} />}
+          label={<Counted count={quarantine.ids.length} what={t.garmentsStuck} />}
           pressed={choice.stuckOnly}
           onPressedChange={(isOn) => filter(stuckToggle(isOn, choice))}
         />
       )}
-      {returned && (returned.count > 0 || showsReturned) && (
+      {returned !== undefined && (returned > 0 || showsReturned) && (
         <FilterToggle
           group={t.ordersColumnWork}
-          label={<Counted {...returned} what={t.garmentBackFromArtisan} />}
+          label={<Counted count={returned} what={t.garmentBackFromArtisan} />}
           pressed={showsReturned}
           onPressedChange={(isOn) => filter(returnedToggle(isOn))}
         />
       )}
-      {backlog && backlog.count > 0 && (
+      {backlog !== undefined && backlog > 0 && (
         <FilterToggle
           group={t.garmentsColumnTaken}
-          label={<Counted {...backlog} what={t.garmentsBacklog} />}
+          label={<Counted count={backlog} what={t.garmentsBacklog} />}
           pressed={false}
           onPressedChange={() => filter(backlogChoice(choice))}
         />
@@ -112,12 +111,8 @@ function Chips({ model }: Props) {
   );
 }
 
-const Counted = ({ count, capped, what }: GarmentCount & { readonly what: string }) => (
+const Counted = ({ count, what }: { readonly count: number; readonly what: string }) => (
   <span>
-    <Latin className="font-title">
-      {formatNumber(count)}
-      {capped && "+"}
-    </Latin>{" "}
-    {what}
+    <Latin className="font-title">{formatNumber(count)}</Latin> {what}
   </span>
 );

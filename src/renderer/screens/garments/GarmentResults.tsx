@@ -50,7 +50,6 @@ export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProp
         <Summary list={list} brand={brand} />
         {mayAssign && <SelectionBar {...{ list, brand, actions }} />}
       </div>
-      {model.declinesUnavailable && <p className="text-xs text-muted-foreground">{t.designDeclinesUnavailable}</p>}
       <GarmentTable
         rows={list.rows}
         declines={model.quarantine?.facts}

@@ -21,7 +21,7 @@ export function useGarmentsScreen() {
   const search = useSettledTerm();
   const [choice, setChoice] = useState(DEFAULT_FILTERS);
   const roster = useAssignableRoster();
-  const { quarantine, declinesUnavailable } = useQuarantine(roster);
+  const quarantine = useQuarantine(roster);
 
   const { taken, stuckOnly, ...chosen } = choice;
   const takenRange = taken === "today" ? (today ? { from: today, to: today } : null) : taken;
@@ -38,7 +38,6 @@ export function useGarmentsScreen() {
     backlog: useHeldBacklog(takenRange?.from),
     returned: useReturnedFromArtisan(),
     quarantine,
-    declinesUnavailable,
     search,
     choice,
     takenRange,

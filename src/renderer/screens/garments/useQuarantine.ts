@@ -10,17 +10,15 @@ interface Quarantine {
   readonly ids: readonly string[];
 }
 
-/** `quarantine` is absent while it loads, and when a read was cut short: a partial count would mislead. */
-export function useQuarantine(roster: AssignableRoster | undefined) {
+/** `undefined` while it loads. */
+export function useQuarantine(roster: AssignableRoster | undefined): Quarantine | undefined {
   const pool = usePooledGarments();
-  const ledger = usePoolDeclines();
+  const handBacks = usePoolDeclines();
   const eligible = roster?.digital.length;
-  const isUnavailable = Boolean(pool?.capped || ledger?.capped);
 
-  const quarantine = useMemo((): Quarantine | undefined => {
-    if (!pool || !ledger || eligible === undefined || isUnavailable) return undefined;
-    const facts = summariseDeclines(ledger.perGarment, eligible, poolingWindows(pool.garments));
-    return { facts, ids: pool.garments.map(({ id }) => id).filter((id) => facts.get(id)?.quarantined) };
-  }, [pool, ledger, eligible, isUnavailable]);
-  return { quarantine, declinesUnavailable: isUnavailable };
+  return useMemo(() => {
+    if (!pool || !handBacks || eligible === undefined) return undefined;
+    const facts = summariseDeclines(handBacks, eligible, poolingWindows(pool));
+    return { facts, ids: pool.map(({ id }) => id).filter((id) => facts.get(id)?.quarantined) };
+  }, [pool, handBacks, eligible]);
 }

@@ -16,7 +16,6 @@ const en = {
   designGarmentsWord: "garments",
   designGive: "Give",
   designHandedBack: "Handed back",
-  designDeclinesUnavailable: "There is too much to count, so hand-backs are not shown.",
 
   // The designer station
   designTitle: "Designers",
@@ -137,7 +136,6 @@ const fa: Translated<typeof en> = {
   designGarmentsWord: "لباس",
   designGive: "واگذاری",
   designHandedBack: "پس داده شده",
-  designDeclinesUnavailable: "تعداد کارها بیش از حد شمارش است؛ برای همین کارهای پس‌داده‌شده نشان داده نمی‌شوند.",
 
   designTitle: "استادکاران",
   designPathLabel: "مسیر کار",
@@ -253,7 +251,6 @@ const ur: Translated<typeof en> = {
   designGarmentsWord: "لباس",
   designGive: "دیں",
   designHandedBack: "واپس کیا گیا",
-  designDeclinesUnavailable: "گنتی حد سے زیادہ ہے، اس لیے واپس کیے گئے کام نہیں دکھائے جا رہے۔",
 
   designTitle: "کاریگر",
   designPathLabel: "کام کا مرحلہ",
