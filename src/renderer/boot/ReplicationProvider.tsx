@@ -11,6 +11,9 @@ import {
 import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
+/** The sign-in screen comes first. */
+const GOODS_DELAY_MS = 500;
+
 /**
  * Runs replication and the fiscal queue whenever the terminal is paired, even with nobody signed in: on a new terminal
  * the accounts must arrive before anybody can sign in. Reads the goods meanwhile, which takes longer with every year of
@@ -41,7 +44,9 @@ export function ReplicationProvider({
   }, [database, provisioned, brandId, storeId, deviceId]);
 
   useEffect(() => {
-    if (provisioned && brandId && storeId) prepareGoods(database, { brandId, storeId });
+    if (!provisioned || !brandId || !storeId) return undefined;
+    const timer = setTimeout(() => prepareGoods(database, { brandId, storeId }), GOODS_DELAY_MS);
+    return () => clearTimeout(timer);
   }, [database, provisioned, brandId, storeId]);
 
   const status = useSyncExternalStore(subscribeToReplicationStatus, getReplicationStatus);
