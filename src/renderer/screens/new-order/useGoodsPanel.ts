@@ -113,16 +113,19 @@ export function useGoodsPanel(draftId: string, { catalogue, onHand }: Stock, add
     else followSearch(meaning.hits, typed, meaning.scanned);
   }
 
-  /** Those that need an answer stay in the list: a message or dialog for each would hide the one before. */
-  async function addWaiting() {
-    if (!catalogue || !onHand) return;
+  /**
+   * Returns what to say about it. Scans that need an answer stay in the list: a message or dialog for each would hide the
+   * one before.
+   */
+  async function addWaiting(): Promise<ScanStatus | undefined> {
+    if (!catalogue || !onHand) return undefined;
     const codes = waitingScansOf(draftId);
     const pieces = codes.flatMap((code) => {
       const meaning = meaningOf(code, catalogue, onHand);
       return meaning.kind === "found" && meaning.product.unit === "pcs" ? { code, ...meaning } : [];
     });
     const last = pieces.at(-1);
-    if (!last) return;
+    if (!last) return undefined;
     const added = new Set(pieces.map(({ code }) => code));
     setWaitingScans(
       draftId,
@@ -131,18 +134,18 @@ export function useGoodsPanel(draftId: string, { catalogue, onHand }: Stock, add
     const ownTurn = turn.current;
     try {
       await addGoods(pieces.map(({ variant }) => ({ variantId: variant.id, quantity: 1 })));
-      if (ownTurn === turn.current) setStatus(addedStatus(last.product, last.variant));
+      return ownTurn === turn.current ? addedStatus(last.product, last.variant) : undefined;
     } catch (failure) {
       log.warn("stock", "goods that were scanned early could not be added to the ticket");
       setWaitingScans(draftId, [...pieces.map(({ code }) => code), ...waitingScansOf(draftId)]);
       turn.current += 1;
-      setStatus({ kind: "message", tone: "bad", text: errorText(renderError(failure, t)) });
+      return { kind: "message", tone: "bad", text: errorText(renderError(failure, t)) };
     }
   }
   const isReady = catalogue !== undefined && onHand !== undefined;
   const onReady = useEffectEvent(addWaiting);
   useEffect(() => {
-    if (isReady) void onReady();
+    if (isReady) void onReady().then((said) => said && setStatus(said));
   }, [isReady]);
 
   /** As if it were scanned now. */
