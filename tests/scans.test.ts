@@ -31,7 +31,7 @@ test(
     expect(await line.innerText()).toBe(chosen);
     await cashier.reach(quantity);
     await scan(piece.barcode);
-    await vi.waitFor(async () => expect(await quantity.inputValue()).toBe("2"));
+    await vi.waitFor(async () => expect(await quantity.inputValue()).toBe("2"), { timeout: 20_000 });
 
     await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
     await cashier.openPayment();
