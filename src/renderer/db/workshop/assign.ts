@@ -71,7 +71,10 @@ export async function assignDesigner(
   const artisan = await requireArtisan(database, designerId, context);
   const { recut = false } = fault;
   const act = resolveHandOver(work, artisan, recut);
-  const redo = act.kind === "redo" && { redoOfAssignmentId: act.step.id, ...requireRedoReason(fault.redo) };
+  const redo = act.kind === "redo" && {
+    redoOfAssignmentId: act.step.id,
+    ...requireRedoReason(fault.redo ?? redoUnderWay(work)),
+  };
   if (fault.payDecision && !redo) {
     refuse(
       "payDecision",
@@ -172,6 +175,13 @@ function requireMoveToArtisan({ garment: { status } }: GarmentWork): void {
   if (status === "with_designer" || canTransitionOrderDetailStatus(status, "with_designer")) return;
   refuse("status", "not_assignable", "This garment cannot go to an artisan from where it is now.");
 }
+
+/** Why the redo was given out that is now being passed on. What was decided about the first artisan's pay stays too. */
+const redoUnderWay = ({ openSpell }: GarmentWork): FaultHandOver["redo"] =>
+  openSpell?.redoReason && {
+    reason: openSpell.redoReason,
+    ...(openSpell.redoNote && { note: openSpell.redoNote }),
+  };
 
 function requireRedoReason(redo: FaultHandOver["redo"]) {
   const message = "Say why somebody else is fixing this garment.";

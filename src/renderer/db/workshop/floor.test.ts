@@ -164,9 +164,7 @@ test("a digital designer's garment that a tailor changed after a trial can go ba
   await make("dress", "ali");
   expect(await ledger("dress")).toEqual(["dara completed", "ali completed", "ali cancelled", "ali completed"]);
   await give("dress", "ali");
-  await give("dress", "bahar");
-  await make("dress", "ali");
-  expect((await ledger("dress")).slice(-2)).toEqual(["bahar reassigned", "ali completed"]);
+  expect(await refusalOf(give("dress", "bahar"))).toBe("fault_fix_same_artisan");
 });
 
 describe("a faulty garment", () => {
@@ -210,7 +208,7 @@ describe("a faulty garment", () => {
   test.each<[string, () => Promise<unknown>, number]>([
     ["its maker", () => give("suit", "ali"), 0],
     ["somebody else", () => give("suit", "bahar", redo(500)), 1],
-    ["whom it was passed on to", () => give("suit", "ali").then(() => give("suit", "bahar")), 0],
+    ["whom it was passed on to", () => give("suit", "ali").then(() => give("suit", "bahar", redo(500))), 1],
     ["whom a redo was passed on to", passRedoOn, 1],
   ])(
     "when it is taken back from %s it is finished work again, and nothing stays deducted",
@@ -240,7 +238,38 @@ describe("a faulty garment", () => {
   test("somebody to whom a redo was passed on redid the step too", async () => {
     await passRedoOn();
     await finish("suit");
-    expect(await redoneBy()).toEqual(["bahar"]);
+    expect(await redoneBy()).toEqual(["bahar", "third"]);
+    const [, sewn, passedOn, redone] = await shop.spellsOf("suit");
+    expect(redone).toMatchObject({ redoOfAssignmentId: sewn?.id, redoReason: "left" });
+    expect(await shop.corrections()).toMatchObject([{ redoAssignmentId: passedOn?.id, amount: { amount: 500 } }]);
+  });
+
+  test("a repair that its maker has is passed on only for a reason, and to a tailor", async () => {
+    await give("suit", "ali");
+    expect(await refusalOf(give("suit", "bahar"))).toBe("redo_reason_required");
+    expect(await refusalOf(give("suit", "dara", redo()))).toBe("after_cut_hand_only");
+    await give("suit", "bahar", redo(500));
+    await finish("suit");
+    expect((await ledger("suit")).slice(2)).toEqual(["ali reassigned", "bahar completed 400"]);
+    expect(await shop.corrections()).toMatchObject([{ designerId: "ali", amount: { amount: 500 } }]);
+  });
+
+  test("a re-cut is passed on to another cutter, and not to a tailor", async () => {
+    await shop.addGarment("coat", "mens");
+    await make("coat", "cutter");
+    await give("coat", "cutter", { recut: true });
+    expect(await refusalOf(give("coat", "ali"))).toBe("recut_master_only");
+    await give("coat", "cutter2", redo(100));
+    expect(await garment("coat")).toMatchObject({ designerId: "cutter2" });
+    await takeBack("coat");
+    expect(await shop.corrections()).toMatchObject([{ cancelledAt: expect.any(String) }]);
+    await make("coat", "ali");
+    expect(await ledger("coat")).toEqual([
+      "cutter completed 100",
+      "cutter reassigned",
+      "cutter2 cancelled",
+      "ali completed 500",
+    ]);
   });
 
   test.each([
@@ -301,6 +330,11 @@ test.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
   ["nothing_to_recut", () => give("suit", "cutter", { recut: true })],
   ["recut_master_only", () => give("suit", "ali", { recut: true }), () => make("suit", "cutter")],
   ["fault_fix_same_artisan", () => give("dress", "bahar", redo()), () => make("dress", "ali")],
+  [
+    "fault_fix_same_artisan",
+    () => give("dress", "bahar", redo()),
+    () => make("dress", "ali").then(() => give("dress", "ali")),
+  ],
   ["redo_reason_required", () => give("suit", "bahar"), () => make("suit", "cutter", "ali")],
   [
     "redo_note_required",

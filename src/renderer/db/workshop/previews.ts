@@ -11,7 +11,7 @@ import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
 import { requireAssignable } from "#ui/db/workshop/change-holder.ts";
-import { assignmentKindFor } from "#ui/db/workshop/resolve-assignment.ts";
+import { assignmentKindFor, type Fault, faultToFix } from "#ui/db/workshop/resolve-assignment.ts";
 
 export interface AssignmentPreview {
   readonly garmentId: string;
@@ -34,6 +34,10 @@ export interface FaultyStep extends Pick<DesignerAssignment, "id" | "designerId"
 export interface FaultContext {
   readonly kind: FaultFixKind;
   readonly step?: FaultyStep;
+  /** What whoever takes the garment next would fix. Absent when there is other work to do. */
+  readonly fault?: Fault | undefined;
+  /** Somebody other than the maker has the garment, so the reason is known. */
+  readonly isRedoUnderWay?: boolean;
 }
 
 /** What the artisan would earn. Checks neither their role nor the right to set a rate. */
@@ -75,12 +79,18 @@ export async function readFaultContext(
   garmentId: string,
   context: Acting,
 ): Promise<FaultContext> {
-  const { garment, order, workflow, finishedSpells } = await requireAssignable(database, garmentId, context);
+  const work = await requireAssignable(database, garmentId, context);
+  const { garment, order, workflow, openSpell, finishedSpells } = work;
   const kind = faultFixKind(garment, finishedSpells, workflow, order.businessLine);
   const step = faultyStepFor(garment, finishedSpells);
   if (!step) return { kind };
   const { id, designerId, designerName, designerRole } = step;
   const salaried = !earnsPerGarment(step.compensationModel, designerRole);
   const worth = mayCorrectStep(step) && { worth: correctedStepAmount(step, await correctionsOnStep(database, step)) };
-  return { kind, step: { id, designerId, designerName, designerRole, salaried, ...worth } };
+  return {
+    kind,
+    step: { id, designerId, designerName, designerRole, salaried, ...worth },
+    fault: faultToFix(work, false),
+    isRedoUnderWay: openSpell?.redoReason !== undefined,
+  };
 }

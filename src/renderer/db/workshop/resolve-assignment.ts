@@ -5,6 +5,7 @@ import {
   faultyStepFor,
   hasDoneAlready,
   isFaultFix,
+  SEWING_FIX_ROLES,
   spellKindFor,
 } from "#shared/business/workshop/assignment.ts";
 import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
@@ -34,17 +35,33 @@ function refuseArtisan(constraint: keyof typeof REFUSALS): never {
   refuse("designerId", constraint, REFUSALS[constraint]);
 }
 
+/** The finished work in which there is a fault. */
+export type Fault = "cut" | "sewing";
+
+/**
+ * Returns the fault that the next artisan would fix, or `undefined` when there is other work to do. A repair that is passed
+ * on is still a repair: as new work, it would be paid a second time.
+ */
+export function faultToFix({ garment, openSpell, finishedSpells }: GarmentWork, recut: boolean): Fault | undefined {
+  if (recut) return "cut";
+  const isRepairHeld = garment.status === "with_designer" && faultyStepFor(garment, finishedSpells) !== undefined;
+  const areChangesDue = spellKindFor(garment, finishedSpells) === "trial_change";
+  if (isRepairHeld && isHeldByCutter(garment)) {
+    // A cutter also cuts for a trial's changes, and that cut can be faulty too. Only the spell tells which it is.
+    return (openSpell ? openSpell.trialChange : areChangesDue) ? undefined : "cut";
+  }
+  return !areChangesDue && (isRepairHeld || isFaultFix(garment)) ? "sewing" : undefined;
+}
+
 /** Returns the kind of assignment that giving the garment to this artisan would be, whether or not it is allowed. */
-export function assignmentKindFor(
-  { garment, finishedSpells }: GarmentWork,
-  artisanId: string,
-  recut: boolean,
-): AssignmentKind {
-  if (!recut && spellKindFor(garment, finishedSpells) === "trial_change") return "trial_change";
-  const makerId = faultyStepFor(garment, finishedSpells)?.designerId;
-  if (recut || isFaultFix(garment)) return (makerId ?? garment.designerId) === artisanId ? "fix" : "redo";
-  // A repair that is passed on to the maker is still their own work.
-  return makerId === artisanId || hasDoneAlready({ designerId: artisanId }, finishedSpells) ? "fix" : "ordinary";
+export function assignmentKindFor(work: GarmentWork, artisanId: string, recut: boolean): AssignmentKind {
+  const { garment, finishedSpells } = work;
+  if (faultToFix(work, recut)) {
+    const makerId = faultyStepFor(garment, finishedSpells)?.designerId ?? garment.designerId;
+    return makerId === artisanId ? "fix" : "redo";
+  }
+  if (spellKindFor(garment, finishedSpells) === "trial_change") return "trial_change";
+  return hasDoneAlready({ designerId: artisanId }, finishedSpells) ? "fix" : "ordinary";
 }
 
 /** Throws when the workshop's rules do not allow this artisan to take the garment. */
@@ -52,15 +69,16 @@ export function resolveHandOver(work: GarmentWork, artisan: Artisan, recut: bool
   const { garment, order, workflow, finishedSpells } = work;
   const kind = assignmentKindFor(work, artisan.id, recut);
   const step = faultyStepFor(garment, finishedSpells);
+  const fault = faultToFix(work, recut);
   if (kind === "trial_change") requireTrialChangeRole(work, artisan);
-  else if (recut) requireRecut(step, artisan);
-  else requireRoleAllowed(work, artisan);
+  else if (fault === "cut") requireRecut(step, artisan);
+  else requireRoleAllowed(work, artisan, fault);
 
   if (kind !== "redo") return { kind };
   if (step && faultFixKind(garment, finishedSpells, workflow, order.businessLine) === "same_or_other") {
     return { kind, step };
   }
-  return refuseArtisan(recut ? "recut_same_master" : "fault_fix_same_artisan");
+  return refuseArtisan(fault === "cut" ? "recut_same_master" : "fault_fix_same_artisan");
 }
 
 export function requireTrialChangeRole({ garment, order, workflow }: GarmentWork, { role }: Artisan): void {
@@ -78,8 +96,12 @@ function requireRecut(step: DesignerAssignment | undefined, { role }: Artisan): 
   if (!faultFixRolesFor(step).includes(role)) refuseArtisan("recut_master_only");
 }
 
-function requireRoleAllowed({ garment, order, workflow }: GarmentWork, { role }: Artisan): void {
-  const allowed = assignableRolesFor(garment, workflow, order.businessLine);
+function requireRoleAllowed(
+  { garment, order, workflow }: GarmentWork,
+  { role }: Artisan,
+  fault: Fault | undefined,
+): void {
+  const allowed = fault ? SEWING_FIX_ROLES : assignableRolesFor(garment, workflow, order.businessLine);
   if (allowed.includes(role)) return;
   if (allowed.length === 0) refuseArtisan("finished_goes_to_shelf");
   if (allowed.every(isCuttingRole)) refuseArtisan("needs_cutting_first");

@@ -26,6 +26,9 @@ export const needsCutting = (
 export const isFaultFix = ({ status, designerRole }: Pick<OrderDetail, "status" | "designerRole">): boolean =>
   status === "returned_from_designer" && designerRole === "hand_designer";
 
+/** Sewn work goes back only to hand designers, whoever made it. */
+export const SEWING_FIX_ROLES: readonly DesignerRole[] = ["hand_designer"];
+
 /**
  * Returns the roles that may take the garment next: none if it is finished, only cutting roles if it must be cut first.
  */
@@ -34,7 +37,7 @@ export function assignableRolesFor(
   workflow: BusinessLineWorkflow | undefined,
   line: BusinessLine,
 ): readonly DesignerRole[] {
-  if (isFaultFix(garment)) return ["hand_designer"];
+  if (isFaultFix(garment)) return SEWING_FIX_ROLES;
   const isInWork = garment.status === "pending" || garment.status === "with_designer";
   if (!isInWork && !isBackFromCut(garment)) return [];
   if (needsCutting(garment, workflow, line)) return CUTTING_ROLES;
@@ -54,11 +57,12 @@ export const canRecut = (garment: Garment): boolean =>
   Boolean(garment.cutAt) && (garment.status === "pending" || isBackFromCut(garment));
 
 /**
- * Returns the step whose fault is being fixed: the latest completed one that was neither a fix nor a trial change. Digital
+ * Returns the step whose fault is being fixed: the latest completed one that was neither a fix nor a trial change. In a
+ * cutter's hands, and while the garment is only cut, that is a cut. Digital
  * designers get no garment back, so the artisan who last changed theirs after a trial counts as its maker.
  */
 export function faultyStepFor<Step extends Spell>(garment: Garment, spells: readonly Step[]): Step | undefined {
-  const isRecut = canRecut(garment);
+  const isRecut = canRecut(garment) || (garment.status === "with_designer" && isHeldByCutter(garment));
   const steps = spells
     .filter(({ outcome, faultFix }) => outcome === "completed" && !faultFix)
     .filter(({ designerRole }) => isCuttingRole(designerRole) === isRecut)

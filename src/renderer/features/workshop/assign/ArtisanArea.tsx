@@ -30,12 +30,12 @@ export function ArtisanArea({ model }: Props) {
 
 function Candidates({ model }: Props) {
   const t = useStrings();
-  const { singleFault, obstacle, candidates, kind } = model.offer;
-  if (singleFault?.isLoading) return <Caption>{t.loading}</Caption>;
+  const { singleFault, isReadingFault, obstacle, candidates, kind } = model.offer;
+  if (isReadingFault && (singleFault || obstacle)) return <Caption>{t.loading}</Caption>;
   if (obstacle === "fix_unavailable") return <FixUnavailable model={model} />;
   if (singleFault) return <FaultChoices model={model} fault={singleFault} />;
   if (obstacle && model.target.mode === "reassign") {
-    // Such as a re-cut, which can be given only while nobody has the garment.
+    // Such as a cut on a line that has stopped cutting meanwhile.
     return <NoArtisans title={t.designCannotPassOn} hint={t.designCannotPassOnHint} />;
   }
   if (obstacle) return <NoArtisans title={t.designNoneFitsBatch} hint={t.designNoneFitsBatchHint} />;
@@ -67,27 +67,33 @@ function FixUnavailable({ model: { offer, target } }: Props) {
   const t = useStrings();
   const { nobody, nobodyHint } = WORDING[target.recut ? "cutting" : "hand"];
   if (offer.singleFault?.allowsAnother) return <NoArtisans title={t[nobody]} hint={t[nobodyHint]} />;
+  const makerIsAway = target.recut ? t.faultRecutUnavailable : t.designFaultFixUnavailable;
   return (
     <NoArtisans
-      title={target.recut ? t.faultRecutUnavailable : t.designFaultFixUnavailable}
+      title={offer.singleFault?.isWithMaker ? t.designCannotPassOn : makerIsAway}
       hint={offer.singleFault?.isSwitchedOff ? t.faultSwitchHint : undefined}
     />
   );
 }
 
-function FaultChoices({ model, fault: { maker, makerName, others } }: Props & { readonly fault: SingleFault }) {
+function FaultChoices({
+  model,
+  fault: { maker, makerName, isWithMaker, others },
+}: Props & { readonly fault: SingleFault }) {
   const t = useStrings();
   const { recut } = model.target;
   return (
     <>
-      <Group heading={recut ? t.faultWhoCutIt : t.faultWhoDidIt}>
-        {maker ? (
-          // The dialog opened before there was anybody to focus.
-          <ArtisanChoice autoFocus tag={t.designFaultFixTag} {...choiceProps(model, maker)} />
-        ) : (
-          <NoArtisans title={makerName} hint={t.faultNotOnList} />
-        )}
-      </Group>
+      {!isWithMaker && (
+        <Group heading={recut ? t.faultWhoCutIt : t.faultWhoDidIt}>
+          {maker ? (
+            // The dialog opened before there was anybody to focus.
+            <ArtisanChoice autoFocus tag={t.designFaultFixTag} {...choiceProps(model, maker)} />
+          ) : (
+            <NoArtisans title={makerName} hint={t.faultNotOnList} />
+          )}
+        </Group>
+      )}
       {others.length > 0 && (
         <Group heading={recut ? t.faultAnotherMaster : t.faultSomeoneElse} hint={t.faultPaidAsNormal}>
           <Searchable artisans={others}>{(matching) => <Choices model={model} artisans={matching} />}</Searchable>

@@ -210,11 +210,32 @@ test.each([
   expect((await shop.spellsOf(id)).at(-1)).toMatchObject({ designerId: names[0], trialChange: true });
 });
 
-test("a re-cut that is under way cannot be passed on, and the dialog says to take it back first", async () => {
+test("a re-cut is passed on to another cutter for a reason, and from there without asking again", async () => {
   await make("suit", "cutter");
   await assignDesigner(shop.database, "suit", "cutter", WORKSHOP_CONTEXT, undefined, { recut: true });
-  await open(["suit"], { passOn: "cutting" });
-  await isBlockedBy(t.designCannotPassOnHint);
+  const people = [...ARTISANS, personFor("cutter3", "master", { compensationModel: "salary" })];
+  const onGave = await open(["suit"], { passOn: "cutting", people });
+  await pick("cutter2");
+  expect(offered()).toEqual(["cutter2", "cutter3"]);
+  await isBlockedBy(t.faultNeedReason);
+  await press("label", fill(t.faultReasonLeft, { name: "cutter" }));
+  await confirm();
+  await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
+
+  const onGaveAgain = await open(["suit"], { passOn: "cutting", people });
+  await pick("cutter3");
+  await confirm();
+  await vi.waitFor(() => expect(onGaveAgain).toHaveBeenCalled());
+  expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({ designerId: "cutter3", redoReason: "left" });
+  expect(await shop.corrections()).toMatchObject([{ designerId: "cutter", amount: { amount: 100 } }]);
+});
+
+test("a repair that only its maker may do cannot be passed on, and the dialog says why", async () => {
+  await make("dress", "ali");
+  await assignDesigner(shop.database, "dress", "ali", WORKSHOP_CONTEXT);
+  await open(["dress"], { passOn: "hand" });
+  await isBlockedBy(t.faultSwitchHint);
+  await shows(t.designCannotPassOn);
   expect(offered()).toEqual([]);
 });
 

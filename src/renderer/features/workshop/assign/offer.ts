@@ -23,6 +23,7 @@ export interface Offer {
   /** The path of the only group, which decides the dialog's wording. */
   readonly kind: WorkPath | "neutral";
   readonly isFault: boolean;
+  readonly isReadingFault?: boolean;
   readonly singleFault?: SingleFault;
   readonly candidates: readonly RosterEntry[];
   readonly obstacle?: "fix_unavailable" | "none_fits_batch" | undefined;
@@ -30,10 +31,11 @@ export interface Offer {
 
 /** One faulty garment, which may also go to somebody other than its maker. */
 export interface SingleFault {
-  readonly isLoading: boolean;
   readonly makerName: string;
   /** Absent when the maker is no longer on the roster. */
   readonly maker: RosterEntry | undefined;
+  /** The maker is fixing it already, and it is to be passed on. */
+  readonly isWithMaker: boolean;
   readonly allowsAnother: boolean;
   readonly others: readonly RosterEntry[];
   readonly isSwitchedOff: boolean;
@@ -41,10 +43,10 @@ export interface SingleFault {
 
 type Workflow = Pick<Brand, "businessLineWorkflow"> | undefined;
 
-/** The row of a single fault, whose `FaultContext` `offerFor` needs. */
-export function singleFaultRow({ rows, recut }: AssignTarget): GarmentWithOrder | undefined {
+/** The row whose `FaultContext` `offerFor` needs. What an artisan has may be a repair, which only its spells tell. */
+export function possibleFaultRow({ rows, recut, mode }: AssignTarget): GarmentWithOrder | undefined {
   const [row] = rows;
-  return row && rows.length === 1 && (recut || isFaultFix(row.garment)) ? row : undefined;
+  return row && rows.length === 1 && (recut || mode === "reassign" || isFaultFix(row.garment)) ? row : undefined;
 }
 
 export function offerFor(
@@ -54,8 +56,11 @@ export function offerFor(
   fault: FaultContext | undefined,
 ): Offer {
   const roleGroups = brand ? rosters.filter(({ path }) => mayTakeAll(path, target, brand)) : rosters;
-  const single = singleFaultRow(target);
-  if (single) return singleFaultOffer(single, roleGroups, brand, fault);
+  const single = possibleFaultRow(target);
+  const isReadingFault = single !== undefined && !fault;
+  if (single && (target.recut || isFaultFix(single.garment) || fault?.fault)) {
+    return { ...singleFaultOffer(single, roleGroups, brand, fault), isReadingFault };
+  }
 
   const faults = target.rows.filter(({ garment }) => target.recut || isFaultFix(garment));
   const makers = new Set(faults.map(({ garment }) => garment.designerId));
@@ -65,7 +70,7 @@ export function offerFor(
     .map(({ path, artisans }) => ({ path, artisans: artisans.filter(({ user }) => makers.has(user.id)) }))
     .filter(({ artisans }) => !isMixed && artisans.length > 0);
   const groups = isFault ? makersGroups : roleGroups;
-  const offer = { groups, kind: kindOf(groups), isFault, candidates: artisansOf(groups) };
+  const offer = { groups, kind: kindOf(groups), isFault, isReadingFault, candidates: artisansOf(groups) };
   if (groups.length > 0) return offer;
   if (isFault && !isMixed) return { ...offer, obstacle: "fix_unavailable" };
   return rosters.length > 0 ? { ...offer, obstacle: "none_fits_batch" } : offer;
@@ -80,16 +85,17 @@ function singleFaultOffer(
   const { designerId: makerId, designerName: makerName = "" } = fault?.step ?? garment;
   const artisans = artisansOf(groups);
   const maker = artisans.find(({ user }) => user.id === makerId);
+  const isWithMaker = garment.status === "with_designer" && garment.designerId === makerId;
   const allowsAnother = fault?.kind === "same_or_other" && fault.step !== undefined;
   const others = allowsAnother ? artisans.filter((artisan) => artisan !== maker) : [];
   const isSwitchedOff =
     brand !== undefined && !allowsFaultToAnotherArtisan(brand.businessLineWorkflow, order.businessLine);
-  const candidates = maker ? [maker, ...others] : others;
+  const candidates = maker && !isWithMaker ? [maker, ...others] : others;
   return {
     groups,
     kind: kindOf(groups),
     isFault: true,
-    singleFault: { isLoading: !fault, makerName, maker, allowsAnother, others, isSwitchedOff },
+    singleFault: { makerName, maker, isWithMaker, allowsAnother, others, isSwitchedOff },
     candidates,
     obstacle: fault && candidates.length === 0 ? "fix_unavailable" : undefined,
   };

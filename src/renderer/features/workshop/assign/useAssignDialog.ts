@@ -9,7 +9,7 @@ import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import type { Acting } from "#ui/db/acting.ts";
 import { assignDesigner, type FaultHandOver } from "#ui/db/workshop/assign.ts";
 import { type FaultContext, readFaultContext } from "#ui/db/workshop/previews.ts";
-import { type AssignTarget, offerFor, type RosterGroup, singleFaultRow } from "#ui/features/workshop/assign/offer.ts";
+import { type AssignTarget, offerFor, possibleFaultRow, type RosterGroup } from "#ui/features/workshop/assign/offer.ts";
 import { EMPTY_PAY_FORM, rateObstacle } from "#ui/features/workshop/assign/pay-form.ts";
 import { EMPTY_REDO_FORM, payChoiceOf, reasonObstacle, worthOf } from "#ui/features/workshop/assign/redo-form.ts";
 import { useAssignBatch } from "#ui/features/workshop/assign/useAssignBatch.ts";
@@ -41,20 +41,23 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const { can } = useSession();
   const context = useActing();
   // Live rows would change under the dialog while it gives them away.
-  const [target] = useState(opened);
+  const [shown] = useState(opened);
   const [pickedId, setPickedId] = useState<string>();
   const [payForm, setPayForm] = useState(EMPTY_PAY_FORM);
   const [redoForm, setRedoForm] = useState(EMPTY_REDO_FORM);
   const refusals = useMoneyRefusals();
   const assigning = useAssignBatch();
 
-  const fault = useFaultContext(target, context);
+  const fault = useFaultContext(shown, context);
+  const target = fault?.fault === "cut" ? { ...shown, recut: true } : shown;
   const offer = offerFor(target, groups, brand ?? undefined, fault);
   const { singleFault } = offer;
   const chosenId = pickedId ?? singleFault?.maker?.user.id;
   const artisan = offer.candidates.find(({ user }) => user.id === chosenId)?.user;
-  const isRedo = Boolean(singleFault && artisan && artisan !== singleFault.maker?.user);
-  const isFix = offer.isFault && !isRedo;
+  const isByAnother = Boolean(singleFault && artisan && artisan !== singleFault.maker?.user);
+  const isFix = offer.isFault && !isByAnother;
+  // A redo that is passed on keeps its reason, and what was decided about the first artisan's pay.
+  const isRedo = isByAnother && !fault?.isRedoUnderWay;
 
   const pay = usePayTerms(target, artisan, isFix ? undefined : payForm, context);
   const isTrialChange =
@@ -75,7 +78,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     refusals.anyRefused && (pay.mode === "commission" && !isRedo ? "designRateInvalid" : "moneyRefusedBeforeSave"),
   ];
   const block = blocks.find(Boolean);
-  const canConfirm = !assigning.isSaving && !singleFault?.isLoading && pay.fresh !== undefined && !block;
+  const canConfirm = !assigning.isSaving && !offer.isReadingFault && pay.fresh !== undefined && !block;
 
   function faultHandOver(name: string, clientDesignerPayCorrectionId: string): FaultHandOver {
     const { reason, note } = redoForm;
@@ -141,7 +144,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
 /** When the read fails, only the maker is offered. */
 function useFaultContext(target: AssignTarget, context: Acting | undefined): FaultContext | undefined {
   const { database } = useBoot();
-  const garmentId = singleFaultRow(target)?.garment.id;
+  const garmentId = possibleFaultRow(target)?.garment.id;
   const read = (id: string, by: Acting) =>
     readFaultContext(database, id, by).catch((error: unknown): FaultContext => {
       log.warn("orders", "could not read the fault on a garment", { code: toAppError(error).code });
