@@ -82,6 +82,13 @@ test.each([
     true,
   ],
   [
+    "priced anew here, once it was cut there and taken back",
+    garment(2, { collar: 300, quantity: 2 }),
+    garment(1, { cutAt: "2026-01-01T00:00:01.000Z", quantity: 1 }),
+    { collar: 100, quantity: 1, status: "pending" },
+    true,
+  ],
+  [
     "a trial day moved here does not clash with work there",
     garment(1, { trialDate: "2026-02-01" }),
     garment(2, { status: "with_designer" }),
@@ -131,6 +138,12 @@ test.each([
     "both tills went on to work, and the newer stays",
     cloth("here", { status: "with_designer" }),
     cloth("there", { status: "ready_for_delivery" }),
+    ["here"],
+  ],
+  [
+    "the other till's was cut before the garment was taken back, and stays, though this till's is newer",
+    cloth("here", { updatedAt: "2026-01-01T00:00:03.000Z" }),
+    cloth("there", { cutAt: "2026-01-01T00:00:01.000Z" }),
     ["here"],
   ],
   ["only this till chose cloth", cloth("here"), cloth("old", { chest: 104 }), []],

@@ -1,4 +1,5 @@
 import { regroupAnswers } from "#shared/business/pricing/compose-garment.ts";
+import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
@@ -45,9 +46,9 @@ export function sharedQuote(master: Fields, sent: Fields, base: Fields): Partial
  * has begun it, if the other side amended them unaware.
  */
 export function termsOfWork(master: Fields, fork: Fields, ancestor: Fields | undefined, merged: Fields): Fields {
-  const [begun, other] = master["status"] === "pending" ? [fork, master] : [master, fork];
-  const wasPending = other["status"] === "pending" && (ancestor ?? other)["status"] === "pending";
-  if (!wasPending || begun["status"] === "pending" || begun["status"] === "cancelled") return {};
+  const [begun, other] = isUntouched(master) ? [fork, master] : [master, fork];
+  const wasUntouched = isUntouched(other) && isUntouched(ancestor ?? other);
+  if (!wasUntouched || isUntouched(begun) || begun["status"] === "cancelled") return {};
   const hasItsPrice = sameJson(merged["unitAmount"], begun["unitAmount"]);
   // The other side has put the common cloth back in stock, so it is sold anew.
   const isPutBack = ancestor && saleOf(begun) === saleOf(ancestor) && saleOf(other) !== saleOf(begun);
@@ -92,7 +93,9 @@ export function isContestedAmendment(
 /** Whether one side advanced the garment's status while the other, unaware, cancelled or amended it. */
 function advancedDespiteChange(mover: Fields, other: Fields, ancestor: Fields): boolean {
   const status = mover["status"];
-  if (status === ancestor["status"] || status === other["status"]) return false;
+  // What was cut and taken back is pending again.
+  const hasBegunAlone = isUntouched(ancestor) && isUntouched(other) && !isUntouched(mover);
+  if (!hasBegunAlone && (status === ancestor["status"] || status === other["status"])) return false;
   if (other["status"] === "cancelled") return ancestor["status"] === "pending" || HANDED_OUT_STATUSES.includes(status);
   const isTooLate = ancestor["status"] === "pending" || status === "delivered" || status === "cancelled";
   return isTooLate && AMENDED_FIELDS.some((field) => !sameJson(other[field], ancestor[field]));
@@ -116,7 +119,7 @@ export interface ClothChanges {
 export function clothChanges(master: Fields, fork: Fields, ancestor: Fields, merged: Fields): ClothChanges {
   const isCancelled = merged["status"] === "cancelled";
   const inUse = isCancelled ? undefined : saleOf(merged);
-  const canPutBack = ({ status }: Fields) => (isCancelled ? status === "pending" : status !== "cancelled");
+  const canPutBack = (side: Fields) => (isCancelled ? isUntouched(side) : side["status"] !== "cancelled");
   const sides = [master, fork];
   const putBack = sides.filter(
     (side) => canPutBack(side) && ![undefined, saleOf(ancestor), inUse].includes(saleOf(side)),
@@ -124,6 +127,8 @@ export function clothChanges(master: Fields, fork: Fields, ancestor: Fields, mer
   const isSoldAnew = inUse !== undefined && !sides.some((side) => saleOf(side) === inUse);
   return { putBack: putBack as OrderDetail[], ...(isSoldAnew && { soldAnew: merged as OrderDetail }) };
 }
+
+const isUntouched = (garment: Fields): boolean => canEditOrderDetail(garment as OrderDetail);
 
 const saleOf = (garment: Fields): string | undefined => (garment as Partial<OrderDetail>).cloth?.saleMovementId;
 

@@ -254,9 +254,10 @@ export async function setGarmentCloth(
   return SAVED;
 }
 
-function refuseByStatus({ status, appliedAttributes }: OrderDetail, { intent, entries }: GarmentEdit): void {
+function refuseByStatus(garment: OrderDetail, { intent, entries }: GarmentEdit): void {
+  const { status, appliedAttributes } = garment;
   if (intent !== "sizing") {
-    if (canEditOrderDetail(status)) return;
+    if (canEditOrderDetail(garment)) return;
     refuse("status", "not_pending", "Work has already started on this garment, so it can no longer be changed.");
   }
   if (!canSizeOrderDetail(status)) {
@@ -308,12 +309,11 @@ function refuseAddition(order: Order): void {
   );
 }
 
-function refuseClothChange(
-  { id, status, cloth }: OrderDetail,
-  seen: { readonly cloth?: OrderCloth | undefined },
-): void {
-  if (!canEditOrderDetail(status)) {
-    refuse("status", status, "The cloth can only be changed while the garment is waiting to be cut.");
+function refuseClothChange(garment: OrderDetail, seen: { readonly cloth?: OrderCloth | undefined }): void {
+  const { id, status, cloth } = garment;
+  if (!canEditOrderDetail(garment)) {
+    const constraint = status === "pending" ? "not_pending" : status;
+    refuse("status", constraint, "The cloth can only be changed while the garment is waiting to be cut.");
   }
   if (!sameJson(cloth, seen.cloth)) throw changedElsewhere("order_details", id);
 }

@@ -45,7 +45,7 @@ export async function cancelGarment(
   refuseGarmentCancel(garment);
   const { orderId } = garment;
   const order = await orderOf(database, orderId);
-  const restocks = options.clothBackInStock ?? defaultClothRestock(garment.status);
+  const restocks = options.clothBackInStock ?? defaultClothRestock(garment);
   const others = (await readGarments(database, order)).filter(({ id }) => id !== garmentId);
   // A cancelled order has a live garment when another till added one before it heard of the cancellation.
   if (!order.cancelledAt && others.every(({ status }) => status === "cancelled")) {
@@ -89,7 +89,7 @@ export async function cancelOrder(
   const obstacle = orderCancelObstacle(order, garments);
   if (obstacle) refuse(FIELD_OF[obstacle] ?? "status", obstacle, ORDER_REFUSALS[obstacle]);
 
-  const restocks = ({ id, status }: OrderDetail) => clothBackInStock?.includes(id) ?? defaultClothRestock(status);
+  const restocks = (garment: OrderDetail) => clothBackInStock?.includes(garment.id) ?? defaultClothRestock(garment);
   const goingBack = garments.filter((garment) => !garment.cloth || (isCancellable(garment) && restocks(garment)));
   const salesToReverse = await goodsSalesToReverse(database, order, goingBack);
   const after = totalsAfterCancelling({ order, garments, payments }, context.currencyCode);

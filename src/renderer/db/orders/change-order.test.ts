@@ -167,6 +167,22 @@ describe("amending a garment", () => {
     expect(await refusalOf(amendGarment(database, first, { ...shirt(104), ...edit }, context))).toBe(expected);
   });
 
+  test.each<Partial<OrderDetail>>([
+    { cutAt: "2026-01-01T00:00:00.000Z" },
+    { trials: [{ id: "t", at: "2026-01-01T00:00:00.000Z", byId: "m", byName: "M", outcome: "changes", note: "x" }] },
+    { designerId: "ali" },
+  ])("what was begun and taken back can only be measured, and its cloth stays cut: %j", async (begun) => {
+    const { database, context, first, change, onHand } = await openOrder(silk(4));
+    await change(first, begun);
+    expect(await refusalOf(amendGarment(database, first, { ...shirt(), quantity: 3 }, context))).toBe("not_pending");
+    expect(await refusalOf(setGarmentCloth(database, first, null, context))).toBe("not_pending");
+    expect(await amendGarment(database, first, { ...shirt(104), intent: "sizing" }, context)).toEqual({
+      kind: "saved",
+    });
+    await cancelGarment(database, first, "Not wanted", context);
+    expect(await onHand()).toBe(6);
+  });
+
   test("a question that the form has gained since stops a full edit, but no measuring", async () => {
     const { database, context, first, garment } = await openOrder(undefined);
     const collar = { id: "collar", groupId: "style", inputType: "SELECT", minSelections: 1, active: true } as const;

@@ -33,19 +33,29 @@ export async function requireAssignable(
   garmentId: string,
   context: Acting,
 ): Promise<GarmentWork> {
-  requireSaga(context, "reassign_designer", "Giving a garment to an artisan");
-  const [routed, [openSpell, ...rivalSpells], finishedSpells] = await Promise.all([
-    readRoutedGarment(database, garmentId),
-    findOpenSpells(database, garmentId),
-    findFinishedSpells(database, garmentId),
-  ]);
-  if (!requiresDesignerStep(routed.workflow, routed.order.businessLine)) {
+  const work = await readGarmentWork(database, garmentId, context);
+  if (!requiresDesignerStep(work.workflow, work.order.businessLine)) {
     refuse(
       "businessLine",
       "no_designer_step",
       "Work on this line is not routed through an artisan — it is shelved directly.",
     );
   }
+  return work;
+}
+
+/** Also for a garment whose line has lost its artisan step meanwhile: whoever has it must still be able to give it back. */
+export async function readGarmentWork(
+  database: TillDatabase,
+  garmentId: string,
+  context: Acting,
+): Promise<GarmentWork> {
+  requireSaga(context, "reassign_designer", "Giving a garment to an artisan");
+  const [routed, [openSpell, ...rivalSpells], finishedSpells] = await Promise.all([
+    readRoutedGarment(database, garmentId),
+    findOpenSpells(database, garmentId),
+    findFinishedSpells(database, garmentId),
+  ]);
   return { ...routed, openSpell, rivalSpells, finishedSpells };
 }
 

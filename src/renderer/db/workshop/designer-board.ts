@@ -148,10 +148,11 @@ function boardLaneOf(
   { garment, order: { businessLine } }: GarmentWithOrder,
   { path, workflow }: DesignerBoardQuery,
 ): "with_artisan" | "waiting" | undefined {
-  if (!requiresDesignerStep(workflow, businessLine)) return undefined;
+  // Shown also if the line has lost its artisan step meanwhile, so that it can be finished or taken back.
   if (garment.status === "with_designer") {
     return garment.designerId && pathOfHolder(garment) === path ? "with_artisan" : undefined;
   }
+  if (!requiresDesignerStep(workflow, businessLine)) return undefined;
   if (path === "cutting" || !isAvailableForDesigner(garment)) return undefined;
   if (path === "digital") return "waiting";
   const isRouted = garment.designerId || garment.readyForDesignAt || needsCutting(garment, workflow, businessLine);

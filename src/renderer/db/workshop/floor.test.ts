@@ -104,6 +104,14 @@ describe("a garment in the workshop", () => {
     expect(await garment("suit")).toMatchObject({ status: "ready_for_delivery", cutAt: expect.any(String) });
   });
 
+  test("when its line loses the artisan step meanwhile, it can still be taken back", async () => {
+    await give("dress", "ali");
+    await dropArtisanSteps();
+    await takeBack("dress");
+    expect(await garment("dress")).toMatchObject({ status: "pending" });
+    expect(await ledger("dress")).toEqual(["ali cancelled"]);
+  });
+
   test("when it is taken back, it has no artisan and the spell earns nothing", async () => {
     await give("dress", "dara");
     await takeBack("dress", " ill ");

@@ -1,5 +1,5 @@
+import { isAvailableForDesigner } from "#shared/business/workshop/assignment.ts";
 import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
-import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { requireGarment, requireBrand, requireOrder, requireCapability, type Acting } from "#ui/db/acting.ts";
@@ -47,7 +47,7 @@ const requireRouting = (context: Acting) => requireCapability(context, "order.up
 
 function requirePending(stored: OrderDetail | undefined, id: string): OrderDetail {
   const garment = requireGarment(stored, id);
-  if (canEditOrderDetail(garment.status)) return garment;
+  if (isAvailableForDesigner(garment)) return garment;
   return refuse(
     "status",
     "not_pending",

@@ -77,7 +77,7 @@ describe("the designer board", () => {
   test.each<[Partial<DesignerBoardQuery>, withArtisan: string[], waiting: string[]]>([
     [{}, ["late", "rush"], ["held", "cut"]],
     [{ path: "cutting" }, ["cutting"], []],
-    [{ path: "digital" }, ["drawing"], ["held", "uncut", "cut", "pooled"]],
+    [{ path: "digital" }, ["drawing", "stepless"], ["held", "uncut", "cut", "pooled"]],
     [{ designerId: "bahar" }, ["rush"], ["held", "cut"]],
     [{ overdueOnly: true }, ["late"], []],
     [{ dueRange: days(0) }, ["rush"], []],
@@ -95,6 +95,7 @@ describe("the designer board", () => {
     await take("cut", { cutAt: at(0) }, { businessLine: "mens" });
     await take("pooled", { readyForDesignAt: at(0) });
     await take("laundry", {}, { businessLine: "cleaning" });
+    await take("stepless", heldBy("carl", "digital_designer"), { businessLine: "cleaning" });
     const lanes = await board(query);
     expect([idsOf(lanes.withArtisan), idsOf(lanes.waiting), lanes.restOfTicket]).toEqual([withArtisan, waiting, []]);
   });

@@ -9,7 +9,7 @@ import {
   type AssignOutcome,
   changeHolder,
   decisionsOnOpenRedo,
-  requireAssignable,
+  readGarmentWork,
   type GarmentWork,
 } from "#ui/db/workshop/change-holder.ts";
 import { type Holder, holderOf } from "#ui/db/workshop/reassign-plan.ts";
@@ -25,7 +25,7 @@ export async function takeBackFromDesigner(
   notes?: string,
   seenHolderId?: string,
 ): Promise<AssignOutcome> {
-  const work = await requireAssignable(database, garmentId, context);
+  const work = await readGarmentWork(database, garmentId, context);
   const { garment, openSpell } = work;
   // After a merge a garment can name an artisan whose spell was withdrawn. It could be neither finished nor cancelled.
   if (!openSpell && garment.status !== "with_designer") {

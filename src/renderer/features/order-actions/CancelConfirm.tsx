@@ -48,7 +48,7 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
   const isOrder = target === "order";
   const held = garments.filter((garment) => isWithDesigner(garment) && (isOrder || garment.id === target.id));
   const restock = clothRestockGarments(garments, target);
-  const isRestocked = ({ id, status }: OrderDetail) => switched[id] ?? defaultClothRestock(status);
+  const isRestocked = (garment: OrderDetail) => switched[garment.id] ?? defaultClothRestock(garment);
   const hasReason = reason.trim() !== "";
 
   async function confirm(): Promise<boolean> {

@@ -95,7 +95,7 @@ export function useAmendOrder(sources: AmendSources) {
     open !== undefined && selected !== undefined && (isRecordChanged(open) || cloth.isChanged || isHalfTyped);
   const closedSale = !isProductionLine(businessLine);
   const closedNote = closedSale ? t.retClosedSale : order.cancelledAt ? t.errorAlreadyCancelled : undefined;
-  const lockedIds = new Set(garments.filter(({ status }) => !canEditOrderDetail(status)).map(({ id }) => id));
+  const lockedIds = new Set(garments.filter((garment) => !canEditOrderDetail(garment)).map(({ id }) => id));
 
   const updateMessages = (change: Messages) => setMessages((current) => ({ ...current, ...change }));
 

@@ -25,7 +25,7 @@ import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
-import { finishKindOf, type LaneRights } from "#ui/screens/designers/row-offers.ts";
+import { finishKindOf, type LaneRights, mayPassOn } from "#ui/screens/designers/row-offers.ts";
 import type { StationAction } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -166,7 +166,7 @@ function RowActions({ row, rights, begin }: RowActionContext & { readonly row: D
       {ending === "shelve" && button(t.shelvesComplete, { kind: "shelve", rows: [row] })}
       {ending === "trial" && button(t.trialCompleteReady, { kind: "finish", row })}
       {ending === "cut" && button(t.designCuttingDone, { kind: "finish", row })}
-      {rights.mayAssign && button(t.designReassign, { kind: "reassign", row }, "ghost")}
+      {mayPassOn(row, rights) && button(t.designReassign, { kind: "reassign", row }, "ghost")}
       {rights.mayAssign && button(t.designTakeBack, { kind: "take_back", row }, "destructive")}
     </ActionsCell>
   );

@@ -1,12 +1,11 @@
 import { canCancelOrder } from "#shared/business/orders/order-status.ts";
 import { type OrderTotals, orderTotals } from "#shared/business/orders/order-totals.ts";
 import { isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
-import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
+import { canEditOrderDetail, canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 
 /*
  * The rules for when a cancellation is allowed. The writers enforce them, and the screens use them to offer the action.
@@ -39,7 +38,7 @@ export function orderCancelObstacle(order: Order, garments: readonly OrderDetail
 }
 
 /** Cloth can go back on the shelf only while nobody has cut it. */
-export const defaultClothRestock = (status: OrderDetailStatus): boolean => status === "pending";
+export const defaultClothRestock = (garment: OrderDetail): boolean => canEditOrderDetail(garment);
 
 /**
  * Returns an order's totals once all that can still be cancelled is. A cancelled order takes no payments, so it stays open

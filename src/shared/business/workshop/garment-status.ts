@@ -1,3 +1,4 @@
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
 
@@ -22,8 +23,17 @@ export type InShopStatus = (typeof IN_SHOP_STATUSES)[number];
 export const isInShop = (status: OrderDetailStatus): status is InShopStatus =>
   status !== "delivered" && status !== "cancelled";
 
-/** A garment can be changed only before work on it has begun. */
-export const canEditOrderDetail = (status: OrderDetailStatus): boolean => status === "pending";
+/**
+ * A garment can be changed only before work on it has begun. One that was taken back is `pending` again, but what has been
+ * cut or sewn stays so: it then still has its cut, its trials or its maker.
+ */
+export const canEditOrderDetail = ({
+  status,
+  cutAt,
+  trials = [],
+  designerId,
+}: Pick<OrderDetail, "status" | "cutAt" | "trials" | "designerId">): boolean =>
+  status === "pending" && !cutAt && trials.length === 0 && !designerId;
 
 /** Measurements may still be recorded. */
 export const canSizeOrderDetail = (status: OrderDetailStatus): boolean => isInShop(status);
