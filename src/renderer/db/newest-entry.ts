@@ -1,3 +1,4 @@
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { asDateString, type DateString } from "#ui/db/ids.ts";
 
 /**
@@ -6,3 +7,7 @@ import { asDateString, type DateString } from "#ui/db/ids.ts";
  */
 export const instantOfNewest = (earlier: readonly string[]): DateString =>
   asDateString(new Date(Math.max(Date.now(), ...earlier.map((instant) => Date.parse(instant) + 1))).toISOString());
+
+/** For the garment's next trial, and for the end of the changes that its latest one asked for. */
+export const instantAfterTrials = ({ trials = [] }: Pick<OrderDetail, "trials">): DateString =>
+  instantOfNewest(trials.map(({ at }) => at));

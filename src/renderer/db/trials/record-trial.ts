@@ -12,7 +12,8 @@ import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date
 import { holdsCapability, type Acting } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { readRoutedGarment } from "#ui/db/garments/read-garment.ts";
-import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { newId } from "#ui/db/ids.ts";
+import { instantAfterTrials } from "#ui/db/newest-entry.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { readyAfterTrial, shelveGarment } from "#ui/db/shelves/shelving.ts";
@@ -53,7 +54,7 @@ async function settleAtCounter(
   if (!isAwaitingTrial(garment, workflow, order.businessLine)) return refused("not_awaiting");
 
   const { userId: byId, name: byName } = context.actor;
-  const entry: TrialEntry = { id: newId(), at: nowAsDateString(), byId, byName, ...verdict };
+  const entry: TrialEntry = { id: newId(), at: instantAfterTrials(garment), byId, byName, ...verdict };
   if (next.kind === "shelf") {
     await shelveGarment(database, garmentId, next.shelfId, context, { trialEntry: entry });
     return { ok: true };

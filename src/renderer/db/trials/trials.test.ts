@@ -1,10 +1,15 @@
 import { firstValueFrom } from "rxjs";
 import { expect, test } from "vitest";
+import { spellKindFor } from "#shared/business/workshop/assignment.ts";
+import { latestTrialEntry } from "#shared/business/workshop/trials.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { findFinishedSpells } from "#ui/db/garments/read-garment.ts";
 import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import { moveTrialDate, recordTrialChanges, recordTrialDoneHere, recordTrialFits } from "#ui/db/trials/record-trial.ts";
 import { trialsList$ } from "#ui/db/trials/trials-list.ts";
+import { completeStep } from "#ui/db/workshop/finish-step.ts";
 
 const TODAY = "2030-01-10";
 const AWAITING = { status: "returned_from_designer", designerRole: "hand_designer", trialDate: TODAY } as const;
@@ -24,7 +29,7 @@ const changes = (nextTrialDate?: string): TrialEntry => ({
   ...(nextTrialDate && { nextTrialDate }),
 });
 
-async function openTrial(fields: Partial<OrderDetail> = {}, line: "womens" | "cleaning" = "womens") {
+async function openTrial(fields: Partial<OrderDetail> = {}, line: BusinessLine = "womens") {
   const { database, addGarment } = await openTestWorkshop();
   await addGarment("g", line, { ...AWAITING, ...fields });
   return { database, garment: () => database.order_details.get("g") };
@@ -68,7 +73,7 @@ test.each([
   ["after_ready", "2030-01-21", {}, "womens"],
   ["not_offered", "2030-01-15", {}, "cleaning"],
   ["not_awaiting", "2030-01-15", { trials: [changes()] }, "womens"],
-] as [string, string, Partial<OrderDetail>, "womens" | "cleaning"][])(
+] as [string, string, Partial<OrderDetail>, BusinessLine][])(
   "a date that is refused as %s writes nothing, but the date can still be removed",
   async (reason, day, fields, line) => {
     const { database, garment } = await openTrial(fields, line);
@@ -79,6 +84,20 @@ test.each([
     expect(await garment()).not.toHaveProperty("trialDate");
   },
 );
+
+test("a trial that was recorded while the clock was ahead holds up neither the changes nor the next trial", async () => {
+  const early = { ...changes(TODAY), at: "2099-01-01T00:00:00.000Z" };
+  const { database, garment } = await openTrial({ trials: [early] }, "mens");
+  await recordTrialChanges(database, "g", { note: "Wider", artisanId: "ali", nextTrialDate: "2030-01-15" }, context);
+  await completeStep(database, "g", context);
+  const { trials, ...sewn } = (await garment())!;
+  expect([latestTrialEntry(trials)?.note, sewn.status]).toEqual(["Wider", "returned_from_designer"]);
+  const spells = await findFinishedSpells(database, "g");
+  expect(spellKindFor({ trials }, spells)).toBe("ordinary");
+
+  await recordTrialFits(database, "g", ON_SHELF, context);
+  expect(latestTrialEntry((await garment())?.trials)?.outcome).toBe("fits");
+});
 
 test("moving a trial is recorded as an amendment, and is refused once the garment is handed over", async () => {
   const { database, garment } = await openTrial({ trials: [changes(TODAY)] });

@@ -15,7 +15,8 @@ import type { RedoReason } from "#shared/constants/catalogue.ts";
 import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { changedElsewhere, requireCapability, type Acting } from "#ui/db/acting.ts";
-import { newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { newClientId, newId } from "#ui/db/ids.ts";
+import { instantAfterTrials } from "#ui/db/newest-entry.ts";
 import { assertMayCorrect, payCorrectionDocument } from "#ui/db/pay/correct-pay.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
 import { refuse } from "#ui/db/refuse.ts";
@@ -131,11 +132,10 @@ export async function giveForTrialChanges(
   requireTrialChangeRole(work, artisan);
   requireMoveToArtisan(work);
 
-  const now = nowAsDateString();
   const { userId: byId, name: byName } = context.actor;
   const entry = {
     id: newId(),
-    at: now,
+    at: instantAfterTrials(garment),
     byId,
     byName,
     outcome: "changes",
@@ -145,7 +145,6 @@ export async function giveForTrialChanges(
   const outcome = await changeHolder(database, work, context, {
     newAssignment: spellFor(artisan, trialChangeTerms(artisan, context.currencyCode)),
     garmentTrials: { trials: [...(garment.trials ?? []), entry], ...(nextTrialDate && { trialDate: nextTrialDate }) },
-    now,
   });
   if (outcome.kind === "assigned") {
     log.info("orders", "recorded trial changes", { garmentId, nextTrial: Boolean(nextTrialDate) });

@@ -18,6 +18,7 @@ import {
   readRoutedGarment,
 } from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
+import { instantAfterTrials } from "#ui/db/newest-entry.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import { type FailedRun, failureOf, runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -154,7 +155,8 @@ async function complete(
     markCut: isCuttingRole(spell.designerRole) && !garment.cutAt,
     completedById: actor.userId,
     completedByName: actor.name,
-    now: nowAsDateString(),
+    // Changes count as made only if they end after their trial, which a clock that was ahead may have stamped.
+    now: spell.trialChange ? instantAfterTrials(garment) : nowAsDateString(),
     ...shelving,
   });
   return completionOutcome(await runSagaWhole(database, plan, actor.userId));

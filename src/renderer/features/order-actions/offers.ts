@@ -1,7 +1,7 @@
 import { garmentCancelObstacle, hasReturns, orderCancelObstacle } from "#shared/business/orders/cancelling.ts";
 import { type BusinessLineWorkflow, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
-import { isAwaitingTrial } from "#shared/business/workshop/trials.ts";
+import { areTrialsOver, isAwaitingTrial } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -57,11 +57,11 @@ export function trialOffers(garment: OrderDetail, order: Order, workflow: Busine
   const isOpen = !order.cancelledAt;
   const isAwaiting = isOpen && isAwaitingTrial(garment, workflow, order.businessLine);
   const isInWork = ["pending", "with_designer", "returned_from_designer"].includes(garment.status);
-  const hasFitted = garment.trials?.some(({ outcome }) => outcome !== "changes") ?? false;
+  const hasTrialAhead = offersTrial(workflow, order.businessLine) && isInWork && !areTrialsOver(garment.trials);
   return {
     isAwaiting,
     record: isAwaiting && mayRecordTrials(can),
-    changeDate: isOpen && can("order.update") && offersTrial(workflow, order.businessLine) && isInWork && !hasFitted,
+    changeDate: isOpen && can("order.update") && hasTrialAhead,
   };
 }
 

@@ -8,7 +8,7 @@ import { renderComponent } from "#ui/components/testing.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
-import { garmentOffers, orderOffers } from "#ui/features/order-actions/offers.ts";
+import { garmentOffers, orderOffers, trialOffers } from "#ui/features/order-actions/offers.ts";
 import { PaymentStatusBadge } from "#ui/features/order-actions/order-pieces.tsx";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { paymentStatusLabel } from "#ui/strings/statuses.ts";
@@ -56,6 +56,18 @@ test.each<[string, OrderView, object]>([
     ...view.garments.map((one) => garmentOffers(one, () => false)),
   ];
   expect(withoutRights.flatMap(Object.values).filter(Boolean)).toEqual([]);
+});
+
+test.each([
+  ["no trial yet", undefined, true],
+  ["changes and another trial", { outcome: "changes", nextTrialDate: "2030-01-10" }, true],
+  ["changes and no further trial", { outcome: "changes" }, false],
+  ["changes made at the counter", { outcome: "done_here" }, false],
+] as const)("a trial's date can be changed while a trial is ahead: %s", (_case, latest, expected) => {
+  const entry = { id: "t", at: "2026-01-01T00:00:00.000Z", byId: "m", byName: "Maryam", note: "Hem" };
+  const { order, garments } = viewOf([{ trialDate: "2030-01-10", trials: latest ? [{ ...entry, ...latest }] : [] }]);
+  const workflow = { mens: { requiresDesignerStep: true, offersTrial: true } };
+  expect(trialOffers(garments[0]!, order, workflow, () => true).changeDate).toBe(expected);
 });
 
 test.each<[string, Partial<OrderDetail>, string]>([
