@@ -243,10 +243,18 @@ describe("a faulty garment", () => {
     expect(await redoneBy()).toEqual([]);
   });
 
-  test("somebody to whom a redo was passed on redid the step too", async () => {
+  test("a redo that its maker took over does not count beside a later one", async () => {
+    await passRedoOn();
+    await give("suit", "ali");
+    await give("suit", "third", { redo: { reason: "cannot_do_it" } });
+    await finish("suit");
+    expect(await redoneBy()).toEqual(["third"]);
+  });
+
+  test("a redo that is passed on keeps its reason, and the first artisan's pay is decided once", async () => {
     await passRedoOn();
     await finish("suit");
-    expect(await redoneBy()).toEqual(["bahar", "third"]);
+    expect(await redoneBy()).toEqual(["bahar"]);
     const [, sewn, passedOn, redone] = await shop.spellsOf("suit");
     expect(redone).toMatchObject({ redoOfAssignmentId: sewn?.id, redoReason: "left" });
     expect(await shop.corrections()).toMatchObject([{ redoAssignmentId: passedOn?.id, amount: { amount: 500 } }]);

@@ -43,7 +43,8 @@ export function earnedBySpells(
 
 /**
  * Of one garment's spells, those in which somebody else redid a step, or is redoing it. Left out is a redo that was taken
- * back, or that came back to the step's own artisan, also after being passed on: it leaves no pay to decide.
+ * back, or that came back to the step's own artisan, also after being passed on: it leaves no pay to decide. A redo that was
+ * passed on counts once, as the spell that began it: the decision about the first artisan's pay names that one.
  */
 export function redosByOthers<Spell extends RedoneSpell>(garmentSpells: readonly Spell[]): Spell[] {
   const inOrder = garmentSpells.toSorted(
@@ -51,13 +52,19 @@ export function redosByOthers<Spell extends RedoneSpell>(garmentSpells: readonly
   );
   return inOrder.filter((redo, at) => {
     if (!redo.redoOfAssignmentId) return false;
+    const before = inOrder[at - 1];
+    if (before?.outcome === "reassigned" && before.redoOfAssignmentId === redo.redoOfAssignmentId) return false;
     const step = garmentSpells.find(({ id }) => id === redo.redoOfAssignmentId);
-    const { outcome, designerId } = inOrder.slice(at).find((spell) => spell.outcome !== "reassigned") ?? redo;
+    const { outcome, designerId } =
+      inOrder.slice(at).find((spell) => spell.outcome !== "reassigned" || spell.faultFix) ?? redo;
     return outcome !== "cancelled" && designerId !== step?.designerId;
   });
 }
 
-type RedoneSpell = Pick<DesignerAssignment, "id" | "designerId" | "assignedAt" | "outcome" | "redoOfAssignmentId">;
+type RedoneSpell = Pick<
+  DesignerAssignment,
+  "id" | "designerId" | "assignedAt" | "outcome" | "redoOfAssignmentId" | "faultFix"
+>;
 
 /** Whether somebody else redid a paid step, and no manager has yet decided about its pay. */
 export function isPayUndecided(
