@@ -80,7 +80,7 @@ export function NumberStepper({
 
   return (
     <div className="grid w-fit gap-tight">
-      <InputGroup dir="ltr" className="h-target w-fit">
+      <InputGroup dir="ltr" className="h-target w-fit min-w-max">
         {/* First in the DOM, so that a surrounding label targets the input and not a step button. */}
         <InputGroupInput
           inputMode={precision > 0 ? "decimal" : "numeric"}

@@ -35,7 +35,7 @@ export function RowsPanel(model: TagsModel) {
         {source === "delivery" && <Caption>{t.tagsQuantitiesNote}</Caption>}
         {missing > 0 && <p className="w-full text-xs text-warning">{fill(t.tagsRowsMissing, { n: missing })}</p>}
       </div>
-      <div className="min-h-0 flex-1">
+      <div className="min-h-0 flex-1 max-xl:*:overscroll-auto">
         {rows.length === 0 ? (
           <EmptyNotice icon={Tag} title={t.tagsEmpty} hint={t.tagsEmptyHint} />
         ) : (
