@@ -74,7 +74,8 @@ function OpenCart({ shop, view, onChangeTicket, onReload, onRecorded }: CartProp
           {t.retUnfinished}
         </Notice>
       )}
-      <div className="grid min-h-88 flex-1 grid-cols-[minmax(0,1fr)_25rem] grid-rows-[minmax(0,1fr)] gap-group">
+      {/* Side by side, each column scrolls by itself; where there is room for one only, the screen scrolls. */}
+      <div className="grid auto-rows-max grid-cols-1 gap-group @4xl:min-h-88 @4xl:flex-1 @4xl:grid-cols-[minmax(0,1fr)_25rem] @4xl:grid-rows-[minmax(0,1fr)]">
         <div className="flex min-h-0 flex-col gap-field">
           <ScanBar shop={shop} cart={cart} />
           <section

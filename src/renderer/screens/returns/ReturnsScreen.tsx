@@ -63,7 +63,7 @@ function Steps({ shop }: { readonly shop: ReturnsShop }) {
   }
 
   return (
-    <ScreenBody className="flex flex-col gap-field">
+    <ScreenBody className="@container flex flex-col gap-field">
       {!shop.online && (
         <Alert variant="warning" role="status">
           <WifiOff />
