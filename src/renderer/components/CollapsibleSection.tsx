@@ -39,7 +39,7 @@ export function CollapsibleSection({
   const bodyId = `${id}-body`;
   return (
     <section id={id} aria-labelledby={headingId} className="rounded-card border bg-card text-card-foreground">
-      <div className="relative flex min-h-row items-center gap-near px-group py-tight">
+      <div className="relative flex min-h-row flex-wrap items-center gap-near px-group py-tight">
         <button
           type="button"
           aria-expanded={open}
@@ -67,7 +67,9 @@ export function CollapsibleSection({
         {summary !== undefined && (
           <div className="pointer-events-none min-w-0 flex-1 truncate text-xs text-muted-foreground">{summary}</div>
         )}
-        {actions !== undefined && <div className="relative ms-auto flex items-center gap-near">{actions}</div>}
+        {actions !== undefined && (
+          <div className="relative ms-auto flex flex-wrap items-center justify-end gap-near">{actions}</div>
+        )}
       </div>
       {open && (
         <div id={bodyId} className="border-t p-group">

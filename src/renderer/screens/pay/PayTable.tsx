@@ -24,7 +24,7 @@ interface PayTableProps {
 export function PayTable({ heads, onShowMore, children }: PayTableProps) {
   const t = useStrings();
   return (
-    <div className="flex flex-col gap-field *:data-[slot=table-container]:overflow-y-clip *:data-[slot=table-container]:overscroll-auto">
+    <div className="@container flex flex-col gap-field *:data-[slot=table-container]:overflow-y-clip *:data-[slot=table-container]:overscroll-auto">
       <Table>
         <TableHeader className="static">
           <TableRow>{heads}</TableRow>

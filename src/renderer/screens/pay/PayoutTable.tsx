@@ -30,8 +30,8 @@ export function PayoutTable({ entries, ...columns }: Columns & { readonly entrie
     <>
       <TableHead>{t.payoutsColumnPayout}</TableHead>
       {columns.showsName && <TableHead>{t.payoutsColumnArtisan}</TableHead>}
-      <TableHead className="max-sm:hidden">{t.payoutsColumnDate}</TableHead>
-      <TableHead className="max-md:hidden">{t.payoutsColumnMethod}</TableHead>
+      <TableHead className="@max-xl:hidden">{t.payoutsColumnDate}</TableHead>
+      <TableHead className="@max-3xl:hidden">{t.payoutsColumnMethod}</TableHead>
       <TableHead className="text-right">{t.payoutsColumnAmount}</TableHead>
       {columns.onVoid && <TableHead />}
     </>
@@ -81,7 +81,7 @@ const PayoutRow = memo(function PayoutRow({
           {badge}
         </TableCell>
       )}
-      <TableCell className="max-sm:hidden">
+      <TableCell className="@max-xl:hidden">
         <Latin>{dayIn(brand, zone, payout.paidAt)}</Latin>
         {recordedOn && (
           <Caption>
@@ -89,7 +89,7 @@ const PayoutRow = memo(function PayoutRow({
           </Caption>
         )}
       </TableCell>
-      <TableCell className="max-md:hidden">{paymentMethodLabel(payout.method, t)}</TableCell>
+      <TableCell className="@max-3xl:hidden">{paymentMethodLabel(payout.method, t)}</TableCell>
       <TableCell className="text-right">
         <MoneyText money={payout.amount} className={struck} />
       </TableCell>

@@ -42,7 +42,7 @@ interface BalanceRowProps extends LeaveProps, Pick<BalanceTableProps, "isStated"
   readonly mayOpenRecord: boolean;
 }
 
-const DETAIL = "text-right max-md:hidden";
+const DETAIL = "text-right @max-4xl:hidden";
 const DETAIL_CELL = `${DETAIL} [&_[dir]]:font-text`;
 
 export function BalanceTable({ balances, paidElsewhere, mayMarkLeave, onMarkLeave, ...row }: BalanceTableProps) {
@@ -116,9 +116,10 @@ const HeadOfficeRow = memo(function HeadOfficeRow({ user, onMarkLeave }: LeavePr
   return (
     <TableRow className="text-muted-foreground">
       <PersonCell user={user} isLinked={false} />
-      <TableCell colSpan={4} className="text-center">
+      <TableCell colSpan={4} className="text-center @max-4xl:hidden">
         {t.staffPaidByHeadOffice}
       </TableCell>
+      <TableCell className="text-right @4xl:hidden">{t.staffPaidByHeadOffice}</TableCell>
       <TableCell className="pe-25 text-end">
         <LeaveButton user={user} onMarkLeave={onMarkLeave} />
       </TableCell>
