@@ -127,10 +127,10 @@ function ArtisanPanel({ artisans, path, isSearched, chosenId, filter }: ArtisanP
         <TableHeader>
           <TableRow>
             <TableHead>{t.designArtisans}</TableHead>
-            <TableHead className="w-32 text-right first-letter:uppercase">{t.designHoldingNow}</TableHead>
-            <TableHead className="w-32 text-right">{t.designFinished}</TableHead>
-            {showsEarnings(path) && <TableHead className="w-48 text-right">{t.designEarned}</TableHead>}
-            <TableHead className="w-48">
+            <TableHead className="w-0 text-right first-letter:uppercase">{t.designHoldingNow}</TableHead>
+            <TableHead className="w-0 text-right">{t.designFinished}</TableHead>
+            {showsEarnings(path) && <TableHead className="w-0 text-right">{t.designEarned}</TableHead>}
+            <TableHead className="w-0">
               <span className="sr-only">{t.designShowTheirWork}</span>
             </TableHead>
           </TableRow>
@@ -155,7 +155,7 @@ const ArtisanRow = memo(function ArtisanRow({ artisan, path, isChosen, filter }:
   const { user, holdingNow, finished, earnsPerGarment, earned, rateOverridesBrand } = artisan;
   return (
     <LinkedRow data-state={isChosen ? "selected" : undefined}>
-      <TableCell className="max-w-0 truncate">
+      <TableCell className="max-w-0 min-w-40 truncate">
         <Link to={pathTo(ROUTES.artisan, { designerId: user.id })} className={ROW_LINK}>
           <bdi>{user.name}</bdi>
         </Link>{" "}
@@ -176,7 +176,9 @@ const ArtisanRow = memo(function ArtisanRow({ artisan, path, isChosen, filter }:
         <Latin>{formatNumber(finished)}</Latin>
       </TableCell>
       {showsEarnings(path) && (
-        <TableCell className="text-right">{earnsPerGarment ? <MoneyText money={earned} /> : "—"}</TableCell>
+        <TableCell className="text-right whitespace-nowrap">
+          {earnsPerGarment ? <MoneyText money={earned} /> : "—"}
+        </TableCell>
       )}
       <ActionsCell>
         <Button
