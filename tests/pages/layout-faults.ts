@@ -6,6 +6,8 @@ const EASTERN_DIGITS = /[\u0660-\u0669\u06f0-\u06f9]/;
 const PLACEHOLDER = /\{\w+\}|\bundefined\b|\bNaN\b|\[object /;
 /** The tolerance in pixels, for rounding and hairline borders. */
 const SLACK = 2;
+/** Two rows of a table under its head. */
+const LOWEST_SCROLL_AREA = 96;
 
 interface TextRun {
   readonly element: Element;
@@ -16,11 +18,13 @@ interface TextRun {
 /** One line for each fault in the topmost dialog, or in the page when none is open. */
 export function findLayoutFaults(): string[] {
   const root = [...document.querySelectorAll(POPUPS)].findLast(isShown) ?? document.body;
-  const elements = elementsIn(root).filter(isShown);
+  const all = elementsIn(root);
+  const elements = all.filter(isShown);
   const runs = elements.flatMap(textRunsOf);
   const faults = [
     ...windowFaults(root),
     ...elements.filter(scrollsSideways).map((element) => `scrolls sideways: ${describe(element)}`),
+    ...all.filter(isTooLowToScroll).map((element) => `too low to scroll: ${describe(element)}`),
     ...elements.filter(hidesItsValue).map((element) => `too narrow for its text: ${describe(element)}`),
     ...elements.filter(isShortened).map((element) => `ends in an ellipsis: ${describe(element)}`),
     ...runs.flatMap(textFaults),
@@ -68,6 +72,18 @@ const scrolls = (overflow: string): boolean => overflow === "auto" || overflow =
 
 const scrollsSideways = (element: Element): boolean =>
   scrolls(getComputedStyle(element).overflowX) && element.scrollWidth > element.clientWidth + SLACK;
+
+/** Squeezed by what stands beside it, an area can be so low that it is not even shown. */
+function isTooLowToScroll(element: Element): boolean {
+  const { clientHeight, clientWidth, scrollHeight } = element;
+  const isSqueezed = clientHeight < LOWEST_SCROLL_AREA && scrollHeight > clientHeight + SLACK;
+  return (
+    isSqueezed &&
+    clientWidth > SLACK &&
+    element.localName !== "textarea" &&
+    scrolls(getComputedStyle(element).overflowY)
+  );
+}
 
 /** Shortened text is intended for a long name, but is a fault in a label. */
 const isShortened = (element: Element): boolean =>
