@@ -143,7 +143,8 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     await till.invoke("print:document", { job: persian.job(persian.receipt), preview: true });
     const preview = await opening;
     const leftOfFirstAndLast = await preview.evaluate<[number, number]>(`{
-      const text = document.querySelector(".amount").firstChild;
+      const amounts = [...document.querySelectorAll(".amount")].map(({ firstChild }) => firstChild);
+      const text = amounts.find(({ data }) => data.includes("تومان"));
       [0, text.length - 1].map((at) => {
         const letter = new Range();
         letter.setStart(text, at);

@@ -163,7 +163,7 @@ export function auditPapers(branch: Branch, papers: readonly Paper[]): void {
       continue;
     }
     const { total, tax, paid, balance } = figures;
-    expectOf(text, printed("Total", "Includes sales tax 18%", "Paid", "Balance due", "To pay today"), [
+    expectOf(text, printed("Total", "Includes sales tax 18%", "Paid", "Balance due", "Paid today, with the fee"), [
       total,
       tax,
       paid,
