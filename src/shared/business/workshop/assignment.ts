@@ -58,8 +58,8 @@ export const canRecut = (garment: Garment): boolean =>
 
 /**
  * Returns the step whose fault is being fixed: the latest completed one that was neither a fix nor a trial change. In a
- * cutter's hands, and while the garment is only cut, that is a cut. Digital
- * designers get no garment back, so the artisan who last changed theirs after a trial counts as its maker.
+ * cutter's hands, and while the garment is only cut, that is a cut. Digital designers get no garment back, so the artisan
+ * who last changed theirs after a trial counts as its maker.
  */
 export function faultyStepFor<Step extends Spell>(garment: Garment, spells: readonly Step[]): Step | undefined {
   const isRecut = canRecut(garment) || (garment.status === "with_designer" && isHeldByCutter(garment));
