@@ -121,17 +121,22 @@ export const ACTS = {
     expectSaved(await addGarment(database, orderId, garment, newId(), await context()));
     const added = (await view()).garments.find(({ id }) => !books.lines.has(id))!;
     const line: Line = { price: prices.shirt, pieces: 1, rush: false, state: "open" };
-    if (cloth) line.cloth = { length, price: prices.silk, discount: 0 };
+    if (cloth) line.cloth = { length, price: prices.silk, cost: length * prices.silk };
     books.lines.set(added.id, line);
   },
 
   async cloth({ database, books, prices, context }, x, y) {
     const [id, line] = pick(openLines(books), x);
-    const [length, discount] = [y % 5, y % 7];
-    expectSaved(await setGarmentCloth(database, id, length > 0 ? silk(length, discount) : null, await context()));
-    const held = line.cloth;
-    const saved = held ? Math.round(((prices.silk - held.price) * Math.min(held.length, length)) / length) : 0;
-    line.cloth = length > 0 ? { length, discount, price: prices.silk - saved } : undefined;
+    const [length, newDiscount] = [y % 5, y % 7];
+    const held = line.cloth ?? { length: 0, price: prices.silk, cost: 0 };
+    const added = Math.max(0, length - held.length);
+    const price = added > 0 ? Math.max(held.price, prices.silk) : held.price;
+    const cost = held.cost + added * prices.silk - Math.max(0, held.length - length) * held.price - newDiscount;
+    if (cost < 0 && length > 0) throw new NothingToDo();
+    // The form shows what is off already.
+    const choice = length > 0 ? silk(length, held.price * held.length - held.cost + newDiscount) : null;
+    expectSaved(await setGarmentCloth(database, id, choice, await context()));
+    line.cloth = length > 0 ? { length, price, cost } : undefined;
   },
 
   async discount({ database, till, orderId, books, context }, _x, y) {

@@ -7,7 +7,8 @@ export interface Line {
   price: number;
   pieces: number;
   rush: boolean;
-  cloth?: { length: number; price: number; discount: number } | undefined;
+  /** `price` is the dearest that any of it was sold at: what comes off first when it is shortened. */
+  cloth?: { length: number; price: number; cost: number } | undefined;
   state: "open" | "taken" | "cancelled";
 }
 
@@ -30,11 +31,7 @@ export class OrderBooks {
   /** Without tax on top. */
   get worth(): number {
     const live = [...this.lines.values()].filter(({ state }) => state !== "cancelled");
-    const sum = sumOf(
-      live.map(
-        ({ price, pieces, cloth }) => price * pieces + (cloth ? cloth.price * cloth.length - cloth.discount : 0),
-      ),
-    );
+    const sum = sumOf(live.map(({ price, pieces, cloth }) => price * pieces + (cloth?.cost ?? 0)));
     return Math.max(0, sum - this.discount);
   }
 

@@ -205,20 +205,21 @@ describe("amending a garment", () => {
     expect([await onHand(), await total(), (await garment(first)).cloth]).toEqual([10, 1000, undefined]);
   });
 
-  test("cloth keeps its agreed price and stays sold; only what is added costs today's price and needs stock", async () => {
-    const { database, context, first, garment, total } = await openOrder(silk(2));
-    await database.product_variants.modify("silk", (one) => ({ ...one, price: money(300, "IRT") }));
+  test("cloth stays sold at its price when the shop sells it no longer, and only added cloth costs today's", async () => {
+    const { database, context, first, garment, total } = await openOrder(silk(3));
     const cloth = async (...choice: Parameters<typeof silk>) => {
       const { kind } = await setGarmentCloth(database, first, silk(...choice), context);
       return [kind, await total()];
     };
-    expect(await cloth(2, 50)).toEqual(["saved", 1350]);
-    expect(await cloth(4)).toEqual(["saved", 2000]);
-    await database.products.modify("silk", (one) => ({ ...one, status: "archived" }));
-    expect(await cloth(4.5)).toEqual(["cloth_blocked", 2000]);
+    await database.product_variants.modify("silk", (one) => ({ ...one, price: money(300, "IRT") }));
+    expect(await cloth(3, 50)).toEqual(["saved", 1550]);
+    expect(await cloth(4, 50)).toEqual(["saved", 1850]);
+    await database.product_variants.modify("silk", (one) => ({ ...one, deletedAt: one.updatedAt }));
+    await database.brands.modify(context.brandId, (brand) => ({ ...brand, inventorySettings: undefined }));
     const sale = await database.stock_movements.get((await garment(first)).cloth?.saleMovementId ?? "");
     await database.stock_movements.insert({ ...sale!, id: "sold elsewhere", quantity: 20 });
-    expect(await cloth(1, 50)).toEqual(["saved", 1200]);
+    expect(await cloth(4.5)).toEqual(["cloth_blocked", 1850]);
+    expect(await cloth(3, 350)).toEqual(["saved", 1550]);
   });
 
   test("an added garment never gets the number of a cancelled one, and nothing can be added to a cancelled order", async () => {

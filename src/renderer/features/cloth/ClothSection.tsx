@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useState } from "react";
 import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
-import { lineNeedsApproval, type StockLine } from "#shared/business/stock/stock-line.ts";
+import { lineNeedsApproval } from "#shared/business/stock/stock-line.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
@@ -18,7 +18,6 @@ import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { clothIssueText, stockNote } from "#ui/features/cloth/cloth-notes.tsx";
 import { ClothFinder, ClothIdentity } from "#ui/features/cloth/ClothFinder.tsx";
 import { type ClothEditing, type ClothEditor, useClothEditor } from "#ui/features/cloth/useClothEditor.ts";
-import { lengthPrecision } from "#ui/features/goods/length.ts";
 import { LengthField } from "#ui/features/goods/LengthField.tsx";
 import { NOTE_TONES } from "#ui/features/goods/line-texts.tsx";
 import { ForbiddenDiscount } from "#ui/features/order-rail/ForbiddenDiscount.tsx";
@@ -27,7 +26,6 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 interface ClothSectionProps extends ClothEditing {
   readonly garmentId: string;
-  readonly view: StockLine | undefined;
   readonly brand: Brand;
   readonly storeId: string;
   readonly disabled: boolean;
@@ -129,7 +127,7 @@ interface ChosenClothProps extends ClothSectionProps {
 
 function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...section }: ChosenClothProps) {
   const { catalogue, brand, disabled, canDiscount, onApprove } = section;
-  const { source, stock, isChosen } = editor;
+  const { source, measure, stock, isChosen } = editor;
   const t = useStrings();
   const lengthId = useId();
   // While a pick waits for its length, the view is still that of the cloth before it.
@@ -157,13 +155,13 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
         </Button>
       </div>
       <div className="grid items-start gap-field @sm:grid-cols-2 @lg:gap-x-screen">
-        {source && (
+        {measure && (
           <div {...attentionIf(editor.pending === "length")}>
             <LengthField
               id={lengthId}
-              unit={source.product.unit}
-              precision={lengthPrecision(source.product)}
-              quick={quickLengthsFor(brand, source.product.unit, lengthPrecision(source.product))}
+              unit={measure.unit}
+              precision={measure.precision}
+              quick={quickLengthsFor(brand, measure.unit, measure.precision)}
               keypad
               value={editor.lengthText}
               onChange={editor.setLength}

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
+import type { StockLine } from "#shared/business/stock/stock-line.ts";
 import type { DraftCloth, TypedCloth } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { useCountry } from "#ui/components/country.ts";
@@ -18,13 +19,15 @@ export interface ClothEditing {
   /** Kept with the garment, so that an unfinished choice outlives this form and still stops the order. */
   readonly typed: TypedCloth | undefined;
   readonly catalogue: GoodsCatalogue | undefined;
+  /** Knows the unit of cloth that the catalogue no longer has. */
+  readonly view: StockLine | undefined;
   readonly onChoose: (choice: ClothChoice | undefined) => void;
   readonly onType: (typed: TypedCloth | undefined) => void;
 }
 
 export type ClothEditor = ReturnType<typeof useClothEditor>;
 
-export function useClothEditor({ value, typed, catalogue, onChoose, onType }: ClothEditing) {
+export function useClothEditor({ value, typed, catalogue, view, onChoose, onType }: ClothEditing) {
   const country = useCountry();
   const [isFinderOpen, setFinderOpen] = useState(false);
   // A length and a note are stored without the zeros and spaces that somebody is about to type behind.
@@ -37,9 +40,16 @@ export function useClothEditor({ value, typed, catalogue, onChoose, onType }: Cl
   const isChosen = stock !== undefined && variantId === stock.variantId;
   const sourceOf = (id: string | undefined) => (catalogue && id ? saleSourceOf(catalogue, id) : undefined);
 
+  /** How a length of this cloth is written. */
+  function measureOf(id: string | undefined) {
+    const product = sourceOf(id)?.product;
+    if (product) return { unit: product.unit, precision: lengthPrecision(product) };
+    return view?.unitPrice && id === view.variantId ? view : undefined;
+  }
+
   function lengthIn(text: string, ofVariantId: string | undefined): number | undefined {
-    const product = sourceOf(ofVariantId)?.product;
-    return product && parseLength(text, lengthPrecision(product), country);
+    const measure = measureOf(ofVariantId);
+    return measure && parseLength(text, measure.precision, country);
   }
 
   function textOfStored(): string {
@@ -74,6 +84,7 @@ export function useClothEditor({ value, typed, catalogue, onChoose, onType }: Cl
     variantId,
     isChosen,
     source: sourceOf(variantId),
+    measure: measureOf(variantId),
     isSearching: mode === "stock" && (isFinderOpen || variantId === undefined),
     lengthText,
     isLengthInvalid: typed?.length !== undefined && typed.length.trim() !== "" && !/[.\u066B]$/.test(typed.length),

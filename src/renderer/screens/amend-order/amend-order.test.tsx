@@ -43,9 +43,19 @@ test("cloth keeps the price it was sold at, and only what is added costs today's
   const { card, lengthBox } = await openShirt();
   expect(card.textContent).toContain("400");
   typeInto(lengthBox, "3");
-  await vi.waitFor(() => expect(card.textContent).toContain("699"));
+  await vi.waitFor(() => expect(card.textContent).toContain("700"));
   typeInto(lengthBox, "2");
   await vi.waitFor(() => expect(card.textContent).toContain("400"));
+});
+
+test("cloth that was deleted from the catalogue can be shortened", async () => {
+  const { database, lineId, card, lengthBox } = await openShirt();
+  await act(() => database.product_variants.modify("silk", (silk) => ({ ...silk, deletedAt: silk.updatedAt })));
+  typeInto(lengthBox, "1.5");
+  await vi.waitFor(() => expect(card.textContent).toContain("300"));
+  await pressButton(t.orderSaveGarment);
+  await untilShown(t.orderGarmentSaved);
+  expect((await database.order_details.get(lineId))?.cloth?.quantity).toBe(1.5);
 });
 
 test("a duplicate says that it was made without the cloth", async () => {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
 import { priceDraft } from "#shared/business/orders/price-draft.ts";
 import { DEFAULT_INVENTORY_SETTINGS } from "#shared/business/stock/inventory-settings.ts";
 import { checkStock, type StockSources } from "#shared/business/stock/stock-line.ts";
@@ -137,6 +138,22 @@ test("cloth whose old length goes back counts that length as stock, also from an
   const longer = { orderDetailId: "g", drawn: lawn(6), puttingBack: 2 };
   expect(checkStock(longer, undefined, sourcesOf({}))).toMatchObject({ state: "ok", onHand: 6, after: 0 });
   expect(checkStock({ ...longer, drawn: lawn(2) }, undefined, sourcesOf({ onHand: 0 }))).toMatchObject({ state: "ok" });
+});
+
+test.each([
+  ["dearer", 6, 450, 2500],
+  ["dearer", 6, 300, 1600],
+  ["cheaper", 4, 450, 2000],
+])("200 cm sold at 5 and lengthened when it is %s cost what both lengths cost", (_, price, length, amount) => {
+  const shop = sourcesOf({
+    product: { unit: "cm", quantityPrecision: 0 },
+    variant: { price: money(price, "IRT") },
+    onHand: 900,
+  });
+  const unitPrice = money(5, "IRT");
+  const sold = { ...checkStock({ orderDetailId: "g", drawn: lawn(200) }, undefined, shop).cloth!, unitPrice };
+  const longer = checkStock({ orderDetailId: "g", drawn: lawn(length), stored: sold }, undefined, shop);
+  expect([longer.amount, calculateClothTotal({ cloth: longer.cloth!, isCancelled: false })]).toEqual([amount, amount]);
 });
 
 test.each<[string, Shop, number]>([

@@ -8,14 +8,8 @@ import type { ProductVariant } from "#shared/collections/product-variant/product
 import type { Product } from "#shared/collections/product/product.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { MAX_STOCK_QUANTITY } from "#shared/constants/stock.ts";
-import { isValidAmount, type Money, money } from "#shared/utils/money.ts";
-import {
-  quantityFitsPrecision,
-  subtractStockQuantities,
-  sumStockQuantities,
-  toThousandths,
-} from "#shared/utils/quantities.ts";
-import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
+import { isValidAmount, type Money } from "#shared/utils/money.ts";
+import { quantityFitsPrecision, subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
 
 /** Why goods or cloth cannot be sold. */
 export type StockIssueCode =
@@ -59,7 +53,7 @@ export type GoodsVerdict =
 export interface SaleSource {
   readonly product: Product;
   readonly variant: ProductVariant;
-  readonly branchPrice?: ProductVariantStorePrice | null | undefined;
+  readonly branchPrice?: Pick<ProductVariantStorePrice, "price" | "compareAtPrice"> | null | undefined;
 }
 
 export interface Sale extends SaleSource {
@@ -73,62 +67,47 @@ export interface Sale extends SaleSource {
   readonly saleMovementId: string;
   /** Cloth can have one of its own. */
   readonly discount?: Money | undefined;
-  /** What the garment already has of this cloth. It stays sold at its price, whatever has changed since. */
-  readonly held?: HeldCloth | undefined;
 }
-
-export type HeldCloth = Pick<GoodsLine, "quantity" | "unitPrice" | "compareAtPrice">;
 
 const refusal = (...codes: StockIssueCode[]): Refusal => ({ ok: false, issues: codes.map((code) => ({ code })) });
 
 /** For cloth too, which is sold like goods. */
 export function composeGoodsLine(sale: Sale): GoodsVerdict {
-  const amount = amountOf(sale);
-  if ("issues" in amount) return amount;
-  const { discount } = sale;
-  if (discount) {
-    const wellFormed = isValidAmount(discount) && discount.amount >= 0 && discount.currencyCode === sale.currencyCode;
-    if (!wellFormed) return refusal("discount_shape");
-    if (discount.amount > amount.amount) return refusal("discount_exceeds_amount");
-  }
+  const { product, variant, currencyCode } = sale;
+  if (product.status !== "active" || !variant.active) return refusal("not_on_sale");
+  const codes = figureIssuesOf(snapshotOf(sale), currencyCode, sale.discount);
+  if (codes.length > 0) return refusal(...codes);
   const sold = drawFromStock(sale);
   if (!sold) return refusal("out_of_stock_blocked");
-  return { ok: true, line: { goodsLine: sold.goodsLine, unitAmount: amount, quantity: 1 }, notes: sold.notes };
+  const { unitPrice, quantity } = sold.goodsLine;
+  const unitAmount = goodsLineAmount(unitPrice, quantity);
+  return { ok: true, line: { goodsLine: sold.goodsLine, unitAmount, quantity: 1 }, notes: sold.notes };
 }
 
 /** These goods are also sold in an online shop, so their stock cannot be trusted without a connection. */
 export const isShopifyLinked = ({ product, variant }: SaleSource): boolean =>
   Boolean(variant.externalRefs?.shopifyGid) || Boolean(product.externalRefs?.shopifyGid);
 
-/** Whether the sale takes nothing from stock that the garment does not have already. */
-export const isHeld = ({ held, quantity }: Sale): boolean => held !== undefined && quantity <= held.quantity;
-
-/** Only cloth that is added to what the garment has costs today's price. The line then has their average. */
-function priceOf({ variant, branchPrice, quantity, held }: Sale): ReturnType<typeof resolveVariantPrice> {
-  const today = resolveVariantPrice(variant, branchPrice ?? undefined);
-  if (!held) return today;
-  const { unitPrice: agreed, compareAtPrice } = held;
-  if (quantity <= held.quantity) return { price: agreed, ...(compareAtPrice && { compareAtPrice }) };
-  const difference = agreed.amount - today.price.amount;
-  const share = multiplyDivide(difference, toThousandths(held.quantity), toThousandths(quantity));
-  return { price: money(today.price.amount + share, agreed.currencyCode) };
-}
-
-function amountOf(sale: Sale): Money | Refusal {
-  const { product, variant, quantity, currencyCode } = sale;
-  if (!isHeld(sale) && (product.status !== "active" || !variant.active)) return refusal("not_on_sale");
-
-  const { price } = priceOf(sale);
-  const precision = precisionOf(product.unit, product.quantityPrecision);
+/** What is wrong with a line's quantity, price or discount. */
+export function figureIssuesOf(
+  { unit, quantityPrecision, quantity, unitPrice }: GoodsLine,
+  currencyCode: CurrencyCode,
+  discount: Money | undefined,
+): StockIssueCode[] {
   const codes: StockIssueCode[] = [];
+  const precision = precisionOf(unit, quantityPrecision);
   if (!(quantity > 0 && quantity <= MAX_STOCK_QUANTITY && quantityFitsPrecision(quantity, precision))) {
     codes.push("quantity_shape");
   }
-  if (price.currencyCode !== currencyCode) codes.push("currency_mismatch");
-  if (codes.length > 0) return refusal(...codes);
+  if (unitPrice.currencyCode !== currencyCode) codes.push("currency_mismatch");
+  if (codes.length > 0) return codes;
 
-  const amount = goodsLineAmount(price, quantity);
-  return amount.amount === 0 ? refusal("amount_rounds_to_zero") : amount;
+  const { amount } = goodsLineAmount(unitPrice, quantity);
+  if (amount === 0) return ["amount_rounds_to_zero"];
+  if (!discount) return [];
+  const isWellFormed = isValidAmount(discount) && discount.amount >= 0 && discount.currencyCode === currencyCode;
+  if (!isWellFormed) return ["discount_shape"];
+  return discount.amount > amount ? ["discount_exceeds_amount"] : [];
 }
 
 /** Returns `undefined` when there is too little stock and nothing allows the sale anyway. */
@@ -140,9 +119,7 @@ function drawFromStock(sale: Sale): { goodsLine: GoodsLine; notes: StockWarning[
 
   if (!variant.tracked || after >= 0) return { goodsLine, notes: [] };
   if (product.sellWhenOutOfStock) return { goodsLine, notes: [{ code: "out_of_stock_warning", after }] };
-  if (!override || override.quantity < onTicket) {
-    return isHeld(sale) ? { goodsLine, notes: [{ code: "out_of_stock_warning", after }] } : undefined;
-  }
+  if (!override || override.quantity < onTicket) return undefined;
   const approval = {
     overrideApprovedById: override.approvedById,
     overrideApprovedByName: override.approvedByName,
@@ -153,9 +130,9 @@ function drawFromStock(sale: Sale): { goodsLine: GoodsLine; notes: StockWarning[
 }
 
 /** What the order stores of the sale, whether it may go ahead or not. */
-export function snapshotOf(sale: Sale): GoodsLine {
-  const { product, variant, quantity, saleMovementId } = sale;
-  const { price, compareAtPrice } = priceOf(sale);
+export function snapshotOf(sale: SaleSource & Pick<Sale, "quantity" | "saleMovementId">): GoodsLine {
+  const { product, variant, branchPrice, quantity, saleMovementId } = sale;
+  const { price, compareAtPrice } = resolveVariantPrice(variant, branchPrice ?? undefined);
   const variantLabel = variantLabelFor(product, variant);
   return {
     variantId: variant.id,

@@ -1,9 +1,7 @@
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import {
   composeGoodsLine,
-  type GoodsVerdict,
-  type HeldCloth,
-  isHeld,
+  figureIssuesOf,
   isShopifyLinked,
   type SaleSource,
   snapshotOf,
@@ -11,8 +9,9 @@ import {
   type StockIssueCode,
 } from "#shared/business/stock/goods-verdicts.ts";
 import { precisionOf } from "#shared/business/stock/inventory-settings.ts";
+import { resolveVariantPrice } from "#shared/business/stock/variants.ts";
 import type { GoodsLine, OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
-import type { DraftCloth, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { DraftCloth, DraftGoods, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { type Money, money } from "#shared/utils/money.ts";
@@ -95,6 +94,11 @@ export interface StockItem {
   readonly puttingBack?: number | undefined;
 }
 
+/** Cloth of the customer has no variant, length or movements. */
+interface DrawnItem extends StockItem {
+  readonly drawn: DraftGoods & Partial<DraftCloth>;
+}
+
 export const lineNeedsApproval = ({ state }: Pick<StockLine, "state">): boolean =>
   state === "blocked" || state === "reblocked";
 
@@ -103,75 +107,125 @@ export const lineStopsOrder = (line: Pick<StockLine, "state">): boolean =>
 
 /** `gate` is why the order may carry no such line at all. */
 export function checkStock(item: StockItem, gate: StockIssueCode | undefined, sources: StockSources): StockLine {
-  const { orderDetailId, drawn, alreadyOnTicket = 0, override, stored, puttingBack = 0 } = item;
-  const { kind, variantId, quantity, saleMovementId, saleCancelMovementId, discountAmount = 0 } = drawn;
-  const unknown = { ...UNKNOWN, orderDetailId, kind };
-  if (kind === "own") {
+  const { orderDetailId, drawn, stored, alreadyOnTicket = 0 } = item;
+  const unknown = { ...UNKNOWN, orderDetailId, kind: drawn.kind };
+  if (drawn.kind === "own") {
     const note = drawn.note?.trim();
-    const own = { ...unknown, cloth: { kind, ...(note && { note }) } };
+    const own = { ...unknown, cloth: { kind: drawn.kind, ...(note && { note }) } };
     return gate ? refused(own, gate) : { ...own, state: "untracked" };
   }
-  // Own cloth has none of these, so the schema leaves them optional.
-  if (!variantId || quantity === undefined || !saleMovementId || !saleCancelMovementId) {
-    return refused(unknown, gate ?? "not_on_sale");
-  }
+  if (!isFromStock(item)) return refused(unknown, gate ?? "not_on_sale");
 
-  const onTicket = sumStockQuantities([alreadyOnTicket, quantity]);
+  const { variantId, quantity } = item.drawn;
+  const held = stored?.variantId === variantId ? soldGoodsOf(stored) : undefined;
+  if (held && quantity <= held.quantity) return checkHeld(held, item, sources);
   const source = sources.sourceOf(variantId);
-  if (!source) return refused({ ...unknown, variantId, quantity, onTicket }, gate ?? "not_on_sale");
+  if (source) return checkSale(source, held, item, gate, sources);
+  const onTicket = sumStockQuantities([alreadyOnTicket, quantity]);
+  const gone = held ? lineOf({ ...held, quantity }, 0, item, sources) : { ...unknown, variantId, quantity, onTicket };
+  return refused(gone, gate ?? "not_on_sale");
+}
 
-  const { product, variant } = source;
+const isFromStock = (item: StockItem): item is DrawnItem => {
+  const { variantId, quantity, saleMovementId, saleCancelMovementId } = item.drawn;
+  return Boolean(variantId && quantity !== undefined && saleMovementId && saleCancelMovementId);
+};
+
+/** Cloth that the garment has already stays as it was sold, even if the shop sells it no longer. */
+function checkHeld(held: GoodsLine, item: DrawnItem, sources: StockSources): StockLine {
+  const { quantity, saleMovementId, discountAmount = 0 } = item.drawn;
+  const goodsLine = { ...held, quantity, ...(held.tracked && { saleMovementId }) };
+  const line = lineOf(goodsLine, discountAmount, item, sources);
+  const [code] = figureIssuesOf(goodsLine, sources.currencyCode, line.cloth?.discount);
+  return code ? refused(line, code) : { ...line, state: stateOf(goodsLine, (line.after ?? 0) < 0) };
+}
+
+function checkSale(
+  source: SaleSource,
+  held: GoodsLine | undefined,
+  item: DrawnItem,
+  gate: StockIssueCode | undefined,
+  sources: StockSources,
+): StockLine {
+  const { alreadyOnTicket = 0, override } = item;
+  const { quantity, saleMovementId, discountAmount = 0 } = item.drawn;
   const { currencyCode, online } = sources;
-  const inStock = variant.tracked ? sources.onHandOf(variantId) : null;
-  const onHand = typeof inStock === "number" ? sumStockQuantities([inStock, puttingBack]) : inStock;
-  const discount = discountAmount > 0 ? money(discountAmount, currencyCode) : undefined;
-  const draw = { quantity, onHand: onHand ?? null, alreadyOnTicket, override, saleMovementId };
-  const sale = { ...source, ...draw, currencyCode, discount, held: heldOf(stored, variantId) };
-  const asStored = (goodsLine: GoodsLine) =>
-    kind ? { cloth: { kind, ...goodsLine, ...(discount && { discount }) } } : { goodsLine };
+  const { branchPrice, saving } = held ? priceLonger(held, quantity, source) : { ...source, saving: 0 };
+  const sale = { ...source, branchPrice, quantity, alreadyOnTicket, override, currencyCode, saleMovementId };
 
-  const snapshot = snapshotOf(sale);
-  const gross = quantity > 0 ? goodsLineAmount(snapshot.unitPrice, quantity).amount : 0;
-  const line = {
-    ...unknown,
-    ...snapshot,
-    ...asStored(snapshot),
-    precision: precisionOf(product.unit, product.quantityPrecision),
+  const line = lineOf(snapshotOf(sale), discountAmount + saving, item, sources);
+  if (gate) return refused(line, gate);
+  if (!online && isShopifyLinked(source)) return refused(line, "needs_connection");
+  if (line.onHand === undefined) return { ...line, state: "checking" };
+
+  const verdict = composeGoodsLine({ ...sale, onHand: line.onHand, discount: line.cloth?.discount });
+  if (verdict.ok) {
+    const { goodsLine } = verdict.line;
+    const state = stateOf(goodsLine, verdict.notes.length > 0);
+    return { ...line, ...storedAs(item.drawn.kind, goodsLine, line.cloth?.discount), state };
+  }
+  const { issues } = verdict;
+  const isShort = issues.every(({ code }) => code === "out_of_stock_blocked");
+  return { ...line, issues, state: isShort ? (override ? "reblocked" : "blocked") : "unavailable" };
+}
+
+/**
+ * Only the added length costs today's price. An order stores one price for all of it, so that is the dearer of the two,
+ * and what the cheaper length saves is a discount: every paper then shows figures that add up.
+ */
+function priceLonger(held: GoodsLine, quantity: number, { variant, branchPrice }: SaleSource) {
+  const today = resolveVariantPrice(variant, branchPrice ?? undefined);
+  const { unitPrice: agreed } = held;
+  if (agreed.amount === today.price.amount) return { branchPrice: today, saving: 0 };
+  const price = agreed.amount > today.price.amount ? agreed : today.price;
+  const added = subtractStockQuantities(quantity, held.quantity);
+  const due = goodsLineAmount(agreed, held.quantity).amount + goodsLineAmount(today.price, added).amount;
+  return { branchPrice: { price }, saving: Math.max(0, goodsLineAmount(price, quantity).amount - due) };
+}
+
+/** The line as the order would store it, with what it costs and what it leaves in stock. */
+function lineOf(goodsLine: GoodsLine, discountAmount: number, item: DrawnItem, sources: StockSources) {
+  const { orderDetailId, drawn, alreadyOnTicket = 0, override, puttingBack = 0 } = item;
+  const { variantId, quantity, unit, quantityPrecision, unitPrice, tracked } = goodsLine;
+  const inStock = tracked ? sources.onHandOf(variantId) : null;
+  const onHand = typeof inStock === "number" ? sumStockQuantities([inStock, puttingBack]) : inStock;
+  const onTicket = sumStockQuantities([alreadyOnTicket, quantity]);
+  const gross = quantity > 0 ? goodsLineAmount(unitPrice, quantity).amount : 0;
+  const discount = discountAmount > 0 ? money(discountAmount, sources.currencyCode) : undefined;
+  return {
+    ...UNKNOWN,
+    ...goodsLine,
+    ...storedAs(drawn.kind, goodsLine, discount),
+    orderDetailId,
+    kind: drawn.kind,
+    precision: precisionOf(unit, quantityPrecision),
     onTicket,
     onHand,
+    after: typeof onHand === "number" ? subtractStockQuantities(onHand, onTicket) : undefined,
+    approval: override,
     gross,
     discount: Math.min(discountAmount, gross),
     amount: Math.max(0, gross - discountAmount),
-    saleCancelMovementId: variant.tracked ? saleCancelMovementId : undefined,
-  };
-  if (gate) return refused(line, gate);
-  if (!online && isShopifyLinked(source) && !isHeld(sale)) return refused(line, "needs_connection");
-  if (onHand === undefined) return { ...line, state: "checking" };
-
-  const verdict = composeGoodsLine(sale);
-  return {
-    ...line,
-    ...(verdict.ok ? asStored(verdict.line.goodsLine) : { issues: verdict.issues }),
-    after: onHand === null ? undefined : subtractStockQuantities(onHand, onTicket),
-    approval: override,
-    state: stateOf(verdict, override),
+    saleCancelMovementId: tracked ? drawn.saleCancelMovementId : undefined,
   };
 }
 
-function heldOf(stored: OrderCloth | undefined, variantId: string): HeldCloth | undefined {
-  const { quantity, unitPrice, compareAtPrice } = stored ?? {};
-  return stored?.variantId === variantId && quantity && unitPrice ? { quantity, unitPrice, compareAtPrice } : undefined;
+/** Returns `undefined` for the customer's own cloth. */
+function soldGoodsOf({ kind: _kind, discount: _discount, note: _note, ...goods }: OrderCloth): GoodsLine | undefined {
+  return goods.unitPrice ? (goods as GoodsLine) : undefined;
 }
 
-function stateOf(verdict: GoodsVerdict, approval: StockOverride | undefined): StockLineState {
-  if (!verdict.ok) {
-    if (verdict.issues.some(({ code }) => code !== "out_of_stock_blocked")) return "unavailable";
-    return approval ? "reblocked" : "blocked";
-  }
-  const { goodsLine } = verdict.line;
-  if (!goodsLine.tracked) return "untracked";
-  if (goodsLine.overrideApprovedById) return "approved";
-  return verdict.notes.length > 0 ? "warn" : "ok";
+const storedAs = (
+  kind: OrderCloth["kind"] | undefined,
+  goodsLine: GoodsLine,
+  discount: Money | undefined,
+): Pick<StockLine, "cloth" | "goodsLine"> =>
+  kind ? { cloth: { kind, ...goodsLine, ...(discount && { discount }) } } : { goodsLine };
+
+function stateOf({ tracked, overrideApprovedById }: GoodsLine, isBelowStock: boolean): StockLineState {
+  if (!tracked) return "untracked";
+  if (overrideApprovedById) return "approved";
+  return isBelowStock ? "warn" : "ok";
 }
 
 const UNKNOWN = {
