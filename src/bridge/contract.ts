@@ -169,6 +169,8 @@ export type DiskEncryption = "on" | "off" | "unknown";
 /** When the terminal last reached head office; exempt while it is not paired. */
 export interface ServerContact {
   readonly contact: { readonly exempt: true } | { readonly exempt: false; readonly lastServerContactAt: string };
+  /** The present time there. Absent until head office has told it. */
+  readonly headOfficeTime?: string;
 }
 
 /** What the host knows about this terminal. A field that does not apply is absent, never empty. */

@@ -86,6 +86,7 @@ async function start(host: Host): Promise<void> {
   });
   applyApplicationMenu(shell, mode, services.session);
 
+  await logFailure(services.resumeTime(), "device", "could not read the last known time");
   void logFailure(services.initialiseImageLibraries(), "libraries", "could not load image library folders");
   void logFailure(services.initialiseTerminal(), "device", "could not establish terminal identity");
   void logFailure(services.checkDiskEncryption(), "device", "the disk encryption check failed");

@@ -61,6 +61,7 @@ export interface HostServices {
   readonly printing: PrintService;
   readonly printerSettings: PrinterSettings;
   readonly initialiseImageLibraries: () => Promise<void>;
+  readonly resumeTime: () => Promise<void>;
   readonly initialiseTerminal: () => Promise<void>;
   readonly checkDiskEncryption: () => Promise<void>;
   readonly runSnapshotStartupTasks: () => Promise<void>;
@@ -167,6 +168,7 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     printing,
     printerSettings,
     initialiseImageLibraries: () => libraries.initialiseImageLibraries(),
+    resumeTime: terminal.resumeTime,
     initialiseTerminal: () => initialiseTerminal().then(() => {}),
     checkDiskEncryption,
     runSnapshotStartupTasks: () => backups.runStartupTasks(),

@@ -1,8 +1,9 @@
-// The linter's rule for the table in rooms.mjs. It sees every kind of import, also `import()` and those of types.
+// Our own rules for the linter.
 import { existsSync, readFileSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import { importProblem, resolve } from "./rooms.mjs";
 
+/** Checks the table in rooms.mjs. It sees every kind of import, also `import()` and those of types. */
 const imports = {
   create(context) {
     const file = fileOf(context);
@@ -37,7 +38,24 @@ const noLazyCycle = {
   },
 };
 
-export default { meta: { name: "rooms" }, rules: { imports, "no-lazy-cycle": noLazyCycle } };
+const noComputerClock = {
+  create(context) {
+    const report = (node) =>
+      context.report({
+        node,
+        message: "This computer's clock may be years behind. Take the time from `#shared/utils/current-time.ts`.",
+      });
+    return {
+      NewExpression: (node) => node.callee.name === "Date" && node.arguments.length === 0 && report(node),
+      MemberExpression: (node) => node.object.name === "Date" && node.property.name === "now" && report(node),
+    };
+  },
+};
+
+export default {
+  meta: { name: "rooms" },
+  rules: { imports, "no-lazy-cycle": noLazyCycle, "no-computer-clock": noComputerClock },
+};
 
 const fileOf = ({ cwd, filename }) => relative(cwd, filename).split(sep).join("/");
 

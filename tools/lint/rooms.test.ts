@@ -61,11 +61,14 @@ const WRONG = [
   ["src/shared/passed-on.ts", 'export * from "#ui/db/ids.ts";'],
   ["src/shared/lazy-circle.ts", 'export const load = () => import("./lazy-back.ts");'],
   ["src/shared/type-circle.ts", 'import type { B } from "./type-back.ts"; export type A = B[];'],
+  ["src/main/instant.ts", "export const at = new Date();"],
+  ["src/main/milliseconds.ts", "export const at = Date.now();"],
   ["src/shared/type-back.ts", 'import type { A } from "./type-circle.ts"; export type B = { a: A };'],
 ] as const;
 const RIGHT = [
   ...planted("allowed", ALLOWED),
   ["src/renderer/components/button.test.ts", 'import "#ui/db/testing/till.ts";'],
+  ["src/main/known-instant.ts", "export const at = new Date(0);"],
   ["src/shared/lazy-back.ts", 'import "./lazy-circle.ts";'],
 ] as const;
 
@@ -80,7 +83,7 @@ beforeAll(() => {
   }
 });
 
-it("refuses exactly the imports that leave their room or create a cycle", () => {
+it("refuses exactly the imports that leave their room or create a cycle, and the computer's own clock", () => {
   const linter = join(ROOT, "node_modules", "oxlint", "bin", "oxlint");
   const { stdout } = spawnSync(process.execPath, [linter, "--format=json"], { cwd: tree, encoding: "utf8" });
   const found: { code: string; filename: string }[] = JSON.parse(stdout).diagnostics;

@@ -14,6 +14,7 @@ import type { TerminalStatus } from "#main/terminal/status.ts";
 import { hasBrandWideStoreAccess, USER_ROLES, type UserRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
@@ -209,7 +210,7 @@ export function createSession(options: SessionOptions) {
         beginSession({
           id: randomUUID(),
           user,
-          signedInAt: new Date().toISOString(),
+          signedInAt: currentInstant(),
           activeStoreId: activeStoreId || undefined,
           mustChangePassword,
         }),

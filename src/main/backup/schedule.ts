@@ -4,6 +4,7 @@ import type { Clock } from "#main/clock.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
+import { currentInstant, currentTime } from "#shared/utils/current-time.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
 export const TICK_MS = 60_000;
@@ -35,7 +36,7 @@ export function createBackupScheduler({ settings, clock, push }: SchedulerOption
   async function offerDueSlot(): Promise<void> {
     const config = await settings.readBackupConfig();
     if (!config.schedule.enabled || config.folder === null || config.passphraseBlob === null) return;
-    const slot = dueSlot(config.schedule.times, config.lastRunBySlot, new Date());
+    const slot = dueSlot(config.schedule.times, config.lastRunBySlot, new Date(currentTime()));
     if (slot === null || !(await isFolderThere(config))) return;
     logger.info("backup", "a scheduled backup is due", { slot });
     push("backup:due", { slot });
@@ -47,7 +48,7 @@ export function createBackupScheduler({ settings, clock, push }: SchedulerOption
       await requireBackupFolder(config);
       return true;
     } catch (error) {
-      const lastBackup = failedBackup(new Date().toISOString(), messageOf(error));
+      const lastBackup = failedBackup(currentInstant(), messageOf(error));
       if (config.lastBackup?.failure === lastBackup.failure) return false;
       logger.error("backup", "backup failed", { detail: lastBackup.failure });
       await settings.updateBackupConfig({ lastBackup });
@@ -71,7 +72,7 @@ export function createBackupScheduler({ settings, clock, push }: SchedulerOption
 /** Records the date the slot was due, not today's: if last night's backup ran this morning, tonight's is still due. */
 export const markSlotRun = (settings: BackupSettings, slot: string): Promise<unknown> =>
   settings.updateBackupConfig(({ lastRunBySlot }) => ({
-    lastRunBySlot: { ...lastRunBySlot, [slot]: occurrenceOf(slot, new Date()) },
+    lastRunBySlot: { ...lastRunBySlot, [slot]: occurrenceOf(slot, new Date(currentTime())) },
   }));
 
 /** Returns the earliest slot of the day that has not run since it was last due, or null. */
@@ -84,7 +85,11 @@ export function dueSlot(slots: readonly string[], lastRunBySlot: BackupConfig["l
   return inDayOrder(slots).find(isDue) ?? null;
 }
 
-export function nextScheduledAt(slots: readonly string[], enabled: boolean, now = new Date()): string | null {
+export function nextScheduledAt(
+  slots: readonly string[],
+  enabled: boolean,
+  now = new Date(currentTime()),
+): string | null {
   const ordered = inDayOrder(slots);
   const laterToday = ordered.find((slot) => minutesInto(slot) > minutesOf(now));
   const slot = laterToday ?? ordered[0];

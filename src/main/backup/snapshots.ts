@@ -14,6 +14,7 @@ import { isContainedIn } from "#main/scheme/paths.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { fieldRefusal } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
+import { currentInstant, currentTime } from "#shared/utils/current-time.ts";
 
 const DATABASE = "IndexedDB";
 const MANIFEST = "snapshot.json";
@@ -56,7 +57,7 @@ export function createSnapshots(options: SnapshotOptions) {
     await removeUnfinishedSnapshots();
 
     const { pendingSnapshotRestore, lastBootAppVersion, lastSnapshotDate } = await settings.readBackupConfig();
-    const today = localDateOf(new Date());
+    const today = localDateOf(new Date(currentTime()));
     if (pendingSnapshotRestore !== null) {
       await settings.updateBackupConfig({ pendingSnapshotRestore: null });
       await swapInSnapshot(pendingSnapshotRestore);
@@ -174,7 +175,7 @@ export function createSnapshots(options: SnapshotOptions) {
   /** Records the time of the restore, from which the page learns that its data may be behind head office. */
   async function recordRestore(): Promise<void> {
     if (!(await record.readTerminalConfig())) return;
-    await record.updateTerminalConfig({ snapshotRestoredAt: new Date().toISOString() });
+    await record.updateTerminalConfig({ snapshotRestoredAt: currentInstant() });
   }
 
   async function finishInterruptedSwap(): Promise<void> {
@@ -214,7 +215,7 @@ export function createSnapshots(options: SnapshotOptions) {
   }
 
   async function newSnapshotFolder(): Promise<string> {
-    const name = stampOf(new Date().toISOString());
+    const name = stampOf(currentInstant());
     await settings.noteWriting(name).catch((error: unknown) => {
       logger.warn("backup", "the order of the snapshots could not be noted", { detail: reasonOf(error) });
     });
@@ -222,7 +223,7 @@ export function createSnapshots(options: SnapshotOptions) {
   }
 
   const newManifest = (reason: SnapshotReason, holdsUnsentWork = false): Manifest => ({
-    createdAt: new Date().toISOString(),
+    createdAt: currentInstant(),
     reason,
     appVersion,
     holdsUnsentWork,

@@ -15,6 +15,7 @@ import { certainTime } from "#main/terminal/server-contact.ts";
 import { PRODUCT_NAME } from "#shared/constants/build.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
 import { AppError, fieldRefusal } from "#shared/errors.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 
 export const EXTENSION = ".kvbak";
 /** Matches the backup file names of both editions, and captures the device code. */
@@ -230,7 +231,7 @@ function expiredOf(
   // A clock that is behind dates a new file before older ones, so the dates of those count too.
   const recent = own.filter((file, at) => isUnreadable(file) || own.slice(at).some((one) => timeOf(one) >= cutOff));
   // Where the order was not noted, a file dated in the future may be older than the others.
-  const newest = own.find((file) => timeOf(file) <= Date.now()) ?? own.find((file) => !isUnreadable(file));
+  const newest = own.find((file) => timeOf(file) <= currentTime()) ?? own.find((file) => !isUnreadable(file));
   const kept = new Set([newest, ...recent.slice(0, keepCount - incoming)]);
   return own.filter((file) => !kept.has(file) && !file.isTemporarilyUnreadable).map(({ entry }) => entry);
 }

@@ -17,6 +17,7 @@ import { reasonOf } from "#main/log/reason.ts";
 import type { TerminalIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { fieldRefusal } from "#shared/errors.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
 interface WriterOptions {
@@ -142,7 +143,7 @@ export function createBackupWriter(options: WriterOptions) {
   return {
     beginBackup: (): Promise<string> =>
       transfers.open(() => {
-        const createdAt = new Date().toISOString();
+        const createdAt = currentInstant();
         return recordingFailure(createdAt, prepare(createdAt));
       }),
     appendToBackup: (transferId: string, bytes: Uint8Array): Promise<void> =>

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { logger } from "#main/log/logger.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 
 const DEVICE_CODE = "DEV1";
 
@@ -20,7 +21,7 @@ export async function provisionForDevelopment(record: TerminalRecord, secrets: S
       storeId: "dev-store",
       deviceCode: DEVICE_CODE,
       countryCode: "IR",
-      provisionedAt: new Date().toISOString(),
+      provisionedAt: currentInstant(),
     },
     await secrets.storeBrandPepper(randomBytes(32).toString("base64")),
     await secrets.storeDeviceToken(randomBytes(32).toString("base64url")),

@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { formatLine, LOG_LEVELS, type LogDetail, type LogLevel } from "#main/log/format.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
 const MAX_FILE_BYTES = 5 * 1024 * 1024;
@@ -39,7 +40,7 @@ export const logger = {
 
 function write(level: LogLevel, scope: string, message: string, detail?: LogDetail): void {
   if (LOG_LEVELS.indexOf(level) < LOG_LEVELS.indexOf(settings?.lowestLevel ?? "info")) return;
-  const line = formatLine(new Date(), level, scope, message, detail);
+  const line = formatLine(new Date(currentTime()), level, scope, message, detail);
   // oxlint-disable-next-line no-console -- this is the one place that may
   console.log(line);
   if (settings) appendToFile(`${line}\n`);

@@ -19,6 +19,7 @@ import {
 import { appError, type AppError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { isPairingCodeShape, normalizePairingCode, PAIRING_CODE_PRODUCT_PREFIX } from "#shared/utils/codes.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { isRecord, parseJson } from "#shared/utils/unknown-values.ts";
 
@@ -85,7 +86,7 @@ export function createPairing(options: PairingOptions) {
 
     const encryptedPepper = await secrets.storeBrandPepper(registration.pepper);
     const encryptedDeviceToken = await secrets.storeDeviceToken(registration.deviceToken);
-    const provisionedAt = new Date().toISOString();
+    const provisionedAt = currentInstant();
     const identity = { deviceId, brandId, storeId, deviceCode, countryCode, provisionedAt };
     await record.recordProvisioning(identity, encryptedPepper, encryptedDeviceToken);
     invalidateTerminalStatus();

@@ -16,7 +16,10 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), "till-terminal-"));
   record = createTerminalRecord({ folder });
 });
-afterEach(() => rmSync(folder, { recursive: true, force: true }));
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(folder, { recursive: true, force: true });
+});
 
 const onDisk = (): unknown => JSON.parse(readFileSync(record.terminalConfigPath(), "utf8"));
 const put = (config: object) => writeFileSync(record.terminalConfigPath(), JSON.stringify(config));
@@ -136,23 +139,38 @@ function windowsCheck(folderThere: string, answer: () => Promise<string>) {
 
 test("server contact is pushed at once, saved once a minute, and known after a restart", async () => {
   await record.writeTerminalConfig(PAIRED);
-  let now = Date.parse("2026-03-01T08:00:00Z");
+  vi.useFakeTimers({ toFake: ["Date", "performance"], now: Date.parse("2026-03-01T08:00:00Z") });
   const push = vi.fn<(channel: string, payload: unknown) => void>();
-  const start = () => createServerContact({ record, push, now: () => now });
+  const start = () => createServerContact({ record, push });
   const at = (time: string) => ({ contact: { exempt: false, lastServerContactAt: `2026-03-01T${time}.000Z` } });
-  const saved = () => expect.poll(async () => (await record.readTerminalConfig())?.lastServerContactAt);
+  // Changes of the record take turns.
+  const saved = async () => expect((await record.updateTerminalConfig({})).lastServerContactAt);
 
   const contact = start();
   expect(contact.serverContactOf(null)).toEqual({ contact: { exempt: true } });
   expect(contact.serverContactOf(PAIRED)).toEqual(at("08:00:00"));
-  await saved().toBe("2026-03-01T08:00:00.000Z");
-  now += 59_000;
+  (await saved()).toBe("2026-03-01T08:00:00.000Z");
+  vi.advanceTimersByTime(59_000);
   contact.noteServerContact();
   expect(push).toHaveBeenLastCalledWith("terminal:server-contact", at("08:00:59"));
-  now += 1000;
+  vi.advanceTimersByTime(1000);
   contact.noteServerContact("Sat, 28 Feb 2026 09:00:00 GMT");
-  await saved().toBe("2026-03-01T08:01:00.000Z");
+  (await saved()).toBe("2026-03-01T08:01:00.000Z");
   expect(certainTime(await record.readTerminalConfig())).toBe(Date.parse("2026-02-28T09:00:00Z"));
-  now += 3_600_000;
-  expect(start().serverContactOf(await record.readTerminalConfig())).toEqual(at("08:01:00"));
+  vi.advanceTimersByTime(3_600_000);
+  expect(start().serverContactOf(await record.readTerminalConfig())).toMatchObject(at("08:01:00"));
+});
+
+test.each([
+  ["goes on from the time that was saved", "2026-03-01T08:00:30.000Z", "2026-03-01T08:00:30.000Z"],
+  ["does not believe a damaged one", "2099-03-01T08:00:30.000Z", "2015-01-01T00:00:00.000Z"],
+])("a till without a network, on a computer that starts in 2015, %s", async (_, headOfficeTime, expected) => {
+  const lastServerContactAt = "2026-03-01T08:00:00.000Z";
+  await record.writeTerminalConfig({ ...PAIRED, lastServerContactAt, headOfficeTime });
+  vi.useFakeTimers({ toFake: ["Date", "performance"], now: Date.parse("2015-01-01T00:00:00Z") });
+  vi.resetModules();
+  const fresh = await import("#main/terminal/server-contact.ts");
+  const { currentInstant } = await import("#shared/utils/current-time.ts");
+  await fresh.createServerContact({ record, push: () => {} }).resumeTime();
+  expect(currentInstant()).toBe(expected);
 });

@@ -33,7 +33,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
   });
   const { initialiseTerminal } = status;
   const disk = createDiskEncryptionCheck({ folder, record, initialiseTerminal, push, run: runPowerShell });
-  const { noteServerContact, serverContactOf } = createServerContact({ record, push });
+  const { noteServerContact, serverContactOf, resumeTime } = createServerContact({ record, push });
 
   async function maybeProvisionForDevelopment(config: TerminalConfig): Promise<TerminalConfig> {
     if (!isDevBootstrapEnabled(mode)) return config;
@@ -53,6 +53,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
     ...status,
     ...disk,
     noteServerContact,
+    resumeTime,
 
     /** Combines the cached identity with the values that can change. */
     async readInfo(): Promise<TerminalInfo> {

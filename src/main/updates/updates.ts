@@ -10,6 +10,7 @@ import { productVersionOf } from "#main/updates/program-version.ts";
 import { digestOf, isSigned, UPDATE_SIGNATURE_EXTENSION } from "#main/updates/signature.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
 import { appError, toAppError, type ErrorCode } from "#shared/errors.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 
 const FIRST_CHECK_DELAY_MS = 30_000;
 const CHECK_INTERVAL_HOURS = 6;
@@ -40,7 +41,7 @@ export type Updates = ReturnType<typeof createUpdates>;
 /** Downloads newer versions of the program, and installs only those that the release key has signed. */
 export function createUpdates(options: UpdatesOptions) {
   const { updater, clock, resolveFeed, publicKeySpkiBase64, appVersion, finishWork, push } = options;
-  let status: UpdateStatus = { state: "idle", since: new Date().toISOString() };
+  let status: UpdateStatus = { state: "idle", since: currentInstant() };
   let isBusy = false;
   let verified: VerifiedInstaller | null = null;
   let cancelTimer: (() => void) | null = null;
@@ -56,7 +57,7 @@ export function createUpdates(options: UpdatesOptions) {
     ) {
       return;
     }
-    status = { state, since: isNewState ? new Date().toISOString() : status.since, ...fields };
+    status = { state, since: isNewState ? currentInstant() : status.since, ...fields };
     if (isNewState) {
       logger.info("update", "update state changed", { state, version: availableVersion, failureCode });
     }

@@ -13,13 +13,14 @@ import {
 } from "#pattern/export/page-extras.ts";
 import type { Polygon, Rect } from "#pattern/geometry/point.ts";
 import { clipOf, type RenderedSheet } from "#pattern/render/sheet.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 
 const NAMESPACES =
   'xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape"';
 const HAIRLINE = `stroke="#000" stroke-width="${STROKE_MM}"`;
 
 /** The sheet as an SVG document in millimetres, with a group for each layer. `now` dates the information block. */
-export function exportSvg(sheet: RenderedSheet, meta: ExportMeta = {}, now = new Date()): string {
+export function exportSvg(sheet: RenderedSheet, meta: ExportMeta = {}, now = new Date(currentTime())): string {
   const { pageW, pageH, art, guides, marks, info } = layoutExtras(sheet, meta, approxMeasure, now);
   const { layers, symbols } = instanceSheet(sheet);
 

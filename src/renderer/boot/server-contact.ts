@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from "react";
 import type { ServerContact } from "#bridge/contract.ts";
 import { subscribe } from "#bridge/page/client.ts";
+import { setHeadOfficeTime } from "#shared/utils/current-time.ts";
 import { watchedValue } from "#shared/utils/watched-value.ts";
 
 const latest = watchedValue<ServerContact | undefined>(undefined);
@@ -18,6 +19,11 @@ export function serverContactAt(): string | undefined {
 /** Stores the value read at start-up, and subscribes to the host's updates. */
 export function seedServerContact(first: ServerContact): void {
   endPushes();
-  latest.set(first);
-  endPushes = subscribe("terminal:server-contact", latest.set);
+  note(first);
+  endPushes = subscribe("terminal:server-contact", note);
+}
+
+function note(contact: ServerContact): void {
+  if (contact.headOfficeTime) setHeadOfficeTime(Date.parse(contact.headOfficeTime));
+  latest.set(contact);
 }

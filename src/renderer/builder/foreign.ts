@@ -1,4 +1,5 @@
 import type { EngineTile } from "#pattern/render/tile.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
 import { PATH_OK } from "#ui/builder/library/constants.ts";
 
@@ -14,7 +15,7 @@ export const entriesOf = (value: unknown): [string, unknown][] => (isRecord(valu
 
 /** A timestamp followed by random characters, in base 36. */
 export const newId = (randomLength: number): string =>
-  Date.now().toString(36) +
+  currentTime().toString(36) +
   Math.random()
     .toString(36)
     .slice(2, 2 + randomLength);

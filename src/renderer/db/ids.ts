@@ -1,5 +1,6 @@
 import { monotonicFactory } from "ulid";
 import { TRACKING_TOKEN_ALPHABET, TRACKING_TOKEN_LENGTH } from "#shared/utils/codes.ts";
+import { currentInstant, currentTime } from "#shared/utils/current-time.ts";
 
 declare const kind: unique symbol;
 /** A branded string: the compiler keeps it apart from other strings. The casts below check nothing at run time. */
@@ -12,7 +13,8 @@ export type DateString = TextOf<"instant">;
 export const asUserId = (text: string) => text as UserId;
 export const asDateString = (text: string) => text as DateString;
 
-const mint = monotonicFactory();
+const nextUlid = monotonicFactory();
+const mint = () => nextUlid(currentTime());
 
 /** The id of a new document. Ids sort in the order of their creation, also within one millisecond. */
 export const newId = (): string => mint();
@@ -20,7 +22,7 @@ export const newId = (): string => mint();
 /** An idempotency key, by which head office recognises a write that it receives twice. */
 export const newClientId = (): string => mint();
 
-export const nowAsDateString = (): DateString => asDateString(new Date().toISOString());
+export const nowAsDateString = (): DateString => asDateString(currentInstant());
 
 export function mintTrackingToken(): string {
   const bytes = crypto.getRandomValues(new Uint8Array(TRACKING_TOKEN_LENGTH));

@@ -1,4 +1,5 @@
 import { MINUTE_MS } from "#shared/constants/durations.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -22,6 +23,6 @@ function waitForMinute(): void {
       waitForMinute();
       for (const listener of listeners) listener();
     },
-    MINUTE_MS - (Date.now() % MINUTE_MS),
+    MINUTE_MS - (currentTime() % MINUTE_MS),
   );
 }

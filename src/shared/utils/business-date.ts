@@ -2,6 +2,7 @@
 import { Temporal } from "temporal-polyfill/full";
 import { TIME_OF_DAY_PATTERN } from "#shared/constants/calendars.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
 
 /** A Gregorian day written `YYYY-MM-DD`, whatever calendar the shop displays. These sort correctly as text. */
@@ -11,8 +12,7 @@ export type BusinessDate = string;
 export const businessDateInZone = (instant: string, zone: TradingZone): BusinessDate =>
   wallClockIn(Date.parse(instant), zone).toISOString().slice(0, 10);
 
-export const todayBusinessDate = (zone: TradingZone): BusinessDate =>
-  businessDateInZone(new Date().toISOString(), zone);
+export const todayBusinessDate = (zone: TradingZone): BusinessDate => businessDateInZone(currentInstant(), zone);
 
 /** The instants that bound a day in the zone: at or after `from`, strictly before `to`. */
 export function businessDateRangeInZone(

@@ -13,6 +13,7 @@ import {
 } from "#main/shell/chromium/connection.ts";
 import { prepareProfile } from "#main/shell/chromium/profile.ts";
 import type { WindowOptions } from "#main/shell/shell.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 
 interface BrowserOptions {
   readonly program: string;
@@ -82,13 +83,13 @@ export function createBrowser(options: BrowserOptions): Browser {
   const start = () => (running ??= launch());
 
   async function launch(): Promise<RunningBrowser> {
-    const deadline = Date.now() + PROFILE_WAIT_MS;
+    const deadline = currentTime() + PROFILE_WAIT_MS;
     try {
       for (;;) {
         prepareProfile(options.profile);
         const browser = await launchOnce();
         if (typeof browser !== "string") return browser;
-        if (Date.now() > deadline) throw new Error(`The browser does not start: ${browser}`);
+        if (currentTime() > deadline) throw new Error(`The browser does not start: ${browser}`);
         await pause(200);
       }
     } catch (error) {

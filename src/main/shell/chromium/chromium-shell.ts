@@ -22,6 +22,7 @@ import { createWindow, type ChromiumWindow } from "#main/shell/chromium/window.t
 import { BINDING } from "#main/shell/chromium/wire.ts";
 import { createKeyFileSecrets } from "#main/shell/key-file-secrets.ts";
 import type { GuardedPage, Shell } from "#main/shell/shell.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 
 export interface ChromiumShellOptions {
   readonly version: string;
@@ -132,7 +133,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   }
 
   function restart(browser: Browser, end: BrowserEnd): void {
-    const now = Date.now();
+    const now = currentTime();
     ends.push(now);
     const keepsCrashing = ends.filter((time) => now - time < ENDS_WITHIN_MS).length > MOST_ENDS;
     for (const window of [...windows].filter((window) => window.browser === browser)) {

@@ -1,4 +1,5 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { isRecord } from "#shared/utils/unknown-values.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { logWarning } from "#ui/builder/log.ts";
@@ -27,7 +28,7 @@ export function startAutosave(inst: Inst): void {
     timer = undefined;
     if (signature() === saved) return;
     saved = signature();
-    const stored = await docs.put("kv", { v: 1, name: session.name, savedAt: Date.now(), ...designOf(store) }, KEY);
+    const stored = await docs.put("kv", { v: 1, name: session.name, savedAt: currentTime(), ...designOf(store) }, KEY);
     if (stored || hasWarned || !hasWork(store.state)) return;
     hasWarned = true;
     inst.pToast(t("proj.autosave.off"), { ms: 9000 });

@@ -1,5 +1,6 @@
 import type { EngineTile } from "#pattern/render/tile.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
 import { cleanTile, type Fields, isNumber, listOf } from "#ui/builder/foreign.ts";
 import { APP_VERSION } from "#ui/builder/project/build-info.ts";
@@ -51,7 +52,7 @@ export const buildFile = (
   format: FORMAT,
   version: 1,
   app: APP_VERSION,
-  savedAt: new Date().toISOString(),
+  savedAt: currentInstant(),
   kind,
   ...(name ? { name } : {}),
   ...(note ? { note } : {}),

@@ -1,4 +1,5 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { textOf } from "#shared/utils/unknown-values.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
@@ -106,7 +107,7 @@ function designItem(listing: Listing, record: SavedDesign): HTMLElement {
       ...record,
       id: newDesignId(),
       name: `${record.name} (${t("proj.copy.suffix")})`,
-      savedAt: Date.now(),
+      savedAt: currentTime(),
     });
   return h(
     "div",

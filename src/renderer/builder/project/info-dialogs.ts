@@ -1,4 +1,5 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { h } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { today } from "#ui/builder/export/file-names.ts";
@@ -30,7 +31,7 @@ export function openFeedbackDialog(inst: Inst): void {
       return;
     }
     const options = { kind: "feedback", name: currentName(inst), note: text, withDesign: attach.checked } as const;
-    const name = `tappe-feedback-${today()}-${Date.now().toString(36).slice(-4)}${FILE_EXT}`;
+    const name = `tappe-feedback-${today()}-${currentTime().toString(36).slice(-4)}${FILE_EXT}`;
     download.disabled = true;
     download.disabled = await downloadText(inst, "feedback", JSON.stringify(buildFile(inst.store, options)), name);
     if (!download.disabled) return;

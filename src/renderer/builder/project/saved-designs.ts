@@ -1,4 +1,5 @@
 import { getLang } from "#pattern/strings/lookup.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { isRecord } from "#shared/utils/unknown-values.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { type Fields, isNumber, newId } from "#ui/builder/foreign.ts";
@@ -18,7 +19,13 @@ export const newDesignId = (): string => newId(5);
 
 export async function saveHere(inst: Inst, name: string): Promise<boolean> {
   const design = designOf(inst.store);
-  return putDesign(inst, { id: newDesignId(), name, savedAt: Date.now(), thumb: await thumbOf(inst.store), ...design });
+  return putDesign(inst, {
+    id: newDesignId(),
+    name,
+    savedAt: currentTime(),
+    thumb: await thumbOf(inst.store),
+    ...design,
+  });
 }
 
 /** Keeps a design that is about to be replaced, if anything was drawn on it. */

@@ -1,4 +1,5 @@
 import { DAY_MS } from "#shared/constants/durations.ts";
+import { currentInstant, currentTime } from "#shared/utils/current-time.ts";
 import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { isRecord, parseJson, textOf } from "#shared/utils/unknown-values.ts";
 import { type DocStore, type LocalStore, lsGet, lsSet, type Persistence } from "#ui/builder/env/persistence.ts";
@@ -127,7 +128,7 @@ export class SetupList {
     if (this.#list.length >= MAX_SETUPS) return null;
     const { name, ...rest } = fields;
     const cleanName = cleanText(name, MAX_NAME) || this.uniqueName("Setup");
-    const rec = { id: newSetupId(), name: cleanName, savedAt: Date.now(), ...rest };
+    const rec = { id: newSetupId(), name: cleanName, savedAt: currentTime(), ...rest };
     return { rec, ok: await this.#write([rec, ...this.#list], { counted: true }) };
   }
 
@@ -173,13 +174,13 @@ export class SetupList {
   /** Without `ids`, the whole list. */
   exportSetupsJson(ids?: readonly string[]): { n: number; text: string } {
     const setups = this.#list.filter(({ id }) => !ids || ids.includes(id));
-    const file = { format: SETUPS_FORMAT, version: 2, savedAt: new Date().toISOString(), setups };
+    const file = { format: SETUPS_FORMAT, version: 2, savedAt: currentInstant(), setups };
     return { n: setups.length, text: JSON.stringify(file, null, 1) };
   }
 
   /** Call it once the whole list has really been handed over. */
   recordBackup(): void {
-    this.setPrefs({ lastBackup: Date.now(), since: 0 });
+    this.setPrefs({ lastBackup: currentTime(), since: 0 });
   }
 
   /** Resolves to the number of setups added, or -1 for a file of another kind. */
@@ -203,7 +204,7 @@ export class SetupList {
   backupInfo(): { n: number; last: number; stale: boolean } {
     const { lastBackup: last, since } = this.#prefs;
     const n = this.#list.length;
-    return { n, last, stale: n > 0 && since > 0 && Date.now() - last > 7 * DAY_MS };
+    return { n, last, stale: n > 0 && since > 0 && currentTime() - last > 7 * DAY_MS };
   }
 
   async #load(): Promise<void> {

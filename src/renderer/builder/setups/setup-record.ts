@@ -2,6 +2,7 @@ import { cleanLinkMap } from "#pattern/design/link-groups.ts";
 import { cleanLocks } from "#pattern/template/locks.ts";
 import { PARAM_BY_KEY, type ParamMap, PARAMS } from "#pattern/template/params.ts";
 import { TAPPE_UNITS, type TappeUnit } from "#shared/constants/patterns.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { isRecord, textOf } from "#shared/utils/unknown-values.ts";
 import { entriesOf, isNumber, newId } from "#ui/builder/foreign.ts";
 import { SIZE_KEYS } from "#ui/builder/setups/compare.ts";
@@ -45,7 +46,7 @@ export function cleanRec(raw: unknown): Setup | undefined {
   return {
     id: textOf(raw.id) || newSetupId(),
     name,
-    savedAt: isNumber(raw.savedAt) ? raw.savedAt : Date.now(),
+    savedAt: isNumber(raw.savedAt) ? raw.savedAt : currentTime(),
     unit: TAPPE_UNITS.find((unit) => unit === raw.unit) ?? "mm",
     params,
     ...(isRecord(raw.links) && { links: cleanLinkMap(raw.links) }),

@@ -1,6 +1,7 @@
 import { cleanLinkMap, sameLinks } from "#pattern/design/link-groups.ts";
 import { cleanLocks } from "#pattern/template/locks.ts";
 import { newSetParams, type ParamMap } from "#pattern/template/params.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { type Difference, differsFromFactory, diffFrom } from "#ui/builder/setups/compare.ts";
 import { type Applied, SetupList } from "#ui/builder/setups/setup-list.ts";
@@ -53,7 +54,7 @@ export class Setups extends SetupList {
     const setup = this.getSetup(id);
     if (!setup || setup.locked) return null;
     const { params, savedAt, links, frameLocks } = setup;
-    const frames = { ...this.#designFrames(), unit: this.#store.state.unit, savedAt: Date.now() };
+    const frames = { ...this.#designFrames(), unit: this.#store.state.unit, savedAt: currentTime() };
     this.setApplied({ id, keep: false });
     await this.change(id, frames, { counted: true });
     return { params, savedAt, links, frameLocks };
@@ -79,7 +80,7 @@ export class Setups extends SetupList {
     });
     store.kept(refused);
     const prev = this.applied;
-    void this.change(id, { uses: uses + 1, lastUsed: Date.now() });
+    void this.change(id, { uses: uses + 1, lastUsed: currentTime() });
     if (!only) this.setApplied({ id, keep });
     return { prev, recorded };
   }

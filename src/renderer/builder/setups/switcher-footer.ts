@@ -1,5 +1,6 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { h } from "#ui/builder/dom.ts";
 import { today } from "#ui/builder/export/file-names.ts";
 import { downloadText } from "#ui/builder/hand-over.ts";
@@ -75,7 +76,7 @@ export function createFooter(host: SwitcherHost) {
 
 function ageText(lastBackup: number): string {
   if (!lastBackup) return t("set.backup.never");
-  const days = Math.floor((Date.now() - lastBackup) / DAY_MS);
+  const days = Math.floor((currentTime() - lastBackup) / DAY_MS);
   return days < 1 ? t("set.backup.today") : t("set.backup.days", { n: days });
 }
 

@@ -1,4 +1,5 @@
 import { t } from "#pattern/strings/lookup.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { stem } from "#ui/builder/library/constants.ts";
 import { logWarning } from "#ui/builder/log.ts";
@@ -95,7 +96,7 @@ export class Intake {
     if (!this.#isWanted()) return;
     keepSource(id, file);
     this.#added++;
-    const origin = { group: group || undefined, auto: trace.kind, hash, srcName: file.name, addedAt: Date.now() };
+    const origin = { group: group || undefined, auto: trace.kind, hash, srcName: file.name, addedAt: currentTime() };
     this.#waiting.push({ ...tileOfTrace(trace), ...origin });
     this.#flushTimer ??= inst.setTimeout(() => this.#flush(), FLUSH_MS);
   }

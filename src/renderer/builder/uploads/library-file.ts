@@ -1,9 +1,13 @@
+import { currentTime } from "#shared/utils/current-time.ts";
 import { isRecord, parseJson, textOf } from "#shared/utils/unknown-values.ts";
 import { arePaths, isNumber, kindOf, numberOrZero } from "#ui/builder/foreign.ts";
 import { FORMAT } from "#ui/builder/library/constants.ts";
 import { traceKindOf, type UserTile } from "#ui/builder/uploads/user-tile.ts";
 
-export function libraryFile(uploads: readonly UserTile[], now = new Date()): { name: string; text: string } {
+export function libraryFile(
+  uploads: readonly UserTile[],
+  now = new Date(currentTime()),
+): { name: string; text: string } {
   const tiles = uploads.map((tile) => ({ ...tile, kind: tile.kind && traceKindOf(tile) }));
   const date = [now.getFullYear(), now.getMonth() + 1, now.getDate()].map((part) => String(part).padStart(2, "0"));
   const file = { format: FORMAT, version: 1, app: "tappe-set", exportedAt: now.toISOString(), tiles };

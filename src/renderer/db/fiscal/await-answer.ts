@@ -1,5 +1,6 @@
 import { combineLatest, filter, firstValueFrom, of, timeout } from "rxjs";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { imsDownSince$ } from "#ui/db/fiscal/health.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
@@ -26,7 +27,7 @@ export async function awaitFiscalAnswer(
       .at(-1);
     if (!newest) return;
     // Setting the clock back must not lengthen the wait.
-    const waitMs = FISCAL_ANSWER_WAIT_MS - Math.max(0, Date.now() - Date.parse(newest.issuedAt));
+    const waitMs = FISCAL_ANSWER_WAIT_MS - Math.max(0, currentTime() - Date.parse(newest.issuedAt));
     if (waitMs <= 0 || (await surelyCurrent(database, newest, "fiscal_invoices", [newest])).length === 0) return;
     const settled$ = combineLatest([database.fiscal_invoices.get$(newest.id), imsDownSince$]).pipe(
       filter(([record, downSince]) => !record || isAnswered(record) || downSince !== undefined),

@@ -1,4 +1,5 @@
 import { BehaviorSubject, type Observable } from "rxjs";
+import { currentTime } from "#shared/utils/current-time.ts";
 
 const downSince = new BehaviorSubject<number | undefined>(undefined);
 
@@ -8,6 +9,6 @@ export const imsDownSince$: Observable<number | undefined> = downSince.asObserva
 export const imsDownSince = (): number | undefined => downSince.value;
 
 export function reportImsHealth(isHealthy: boolean): void {
-  const next = isHealthy ? undefined : (downSince.value ?? Date.now());
+  const next = isHealthy ? undefined : (downSince.value ?? currentTime());
   if (next !== downSince.value) downSince.next(next);
 }

@@ -2,6 +2,7 @@ import { combineLatest, interval, map, type Observable, startWith } from "rxjs";
 import { isFiscalOverdue } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -16,7 +17,7 @@ export interface FiscalScope extends Branch {
 
 /** The till's records of the last days, the oldest first. Older ones are head office's to look into. */
 export function recentRecords(database: TillDatabase, { brandId, storeId, deviceId }: FiscalScope) {
-  const since = new Date(Date.now() - FISCAL_RECONCILE_LOOKBACK_DAYS * DAY_MS).toISOString();
+  const since = new Date(currentTime() - FISCAL_RECONCILE_LOOKBACK_DAYS * DAY_MS).toISOString();
   return database.fiscal_invoices.find({
     selector: { brandId, storeId, deviceId, issuedAt: { $gte: since } },
     index: ["brandId", "storeId", "issuedAt"],

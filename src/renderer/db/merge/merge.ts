@@ -2,6 +2,7 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { frozenMasterWins } from "#shared/rules/frozen-merge.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { isAtOrAfter } from "#shared/utils/instants.ts";
 import { mergeQuotes, termsOfWork } from "#ui/db/merge/amendments.ts";
 import { mergeDesigns } from "#ui/db/merge/design-lists.ts";
@@ -127,7 +128,7 @@ export const versionOf = ({ version }: State): number => (Number.isFinite(versio
 
 export function instantAfter(instant: string): string {
   const time = Date.parse(instant);
-  return new Date(Number.isNaN(time) ? Date.now() : time + 1).toISOString();
+  return new Date(Number.isNaN(time) ? currentTime() : time + 1).toISOString();
 }
 
 function setField(target: Record<string, unknown>, field: string, value: unknown): void {

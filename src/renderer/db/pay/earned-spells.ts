@@ -3,6 +3,7 @@ import { workKeyOf } from "#shared/business/pay/earned-twice.ts";
 import { earnedAtBranch, EarningsTally } from "#shared/business/pay/earnings-tally.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { followDocuments } from "#ui/db/projection.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -39,7 +40,7 @@ const earningsOrProgress$ = keptForSession(
     new Observable<BranchEarnings | number>((subscriber) => {
       const earnings = new EarningsTally();
       const recentWork = new Map<string, string>();
-      const recentSince = new Date(Date.now() - RECENT_WORK_DAYS * DAY_MS).toISOString();
+      const recentSince = new Date(currentTime() - RECENT_WORK_DAYS * DAY_MS).toISOString();
       let isRead = false;
       let spellsRead = 0;
 

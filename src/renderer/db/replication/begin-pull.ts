@@ -1,6 +1,7 @@
 import { log } from "#bridge/page/client.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
 import { belongsTo } from "#ui/db/replication/foreign-writes.ts";
@@ -54,7 +55,7 @@ export async function completePull(
   await store.change([REPLICATION_TABLE, DELIVERED_TABLE], function* () {
     const current = yield* readPullState(syncScope, collection);
     yield* forgetDelivered(current);
-    const completedAt = current.completedAt ?? new Date().toISOString();
+    const completedAt = current.completedAt ?? currentInstant();
     yield* writePullState({ ...current, anew: undefined, completedAt });
   });
 }

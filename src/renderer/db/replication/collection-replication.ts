@@ -2,6 +2,7 @@ import { BehaviorSubject } from "rxjs";
 import type { PullPage } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, toAppError } from "#shared/errors.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { type ForeignWrites, isForeignWrite } from "#ui/db/replication/foreign-writes.ts";
@@ -129,11 +130,11 @@ export class CollectionReplication {
       const epochAtRequest = streamEpoch();
       const { checkpoint } = state;
       const limit = this.#pageSize;
-      const startedAt = Date.now();
+      const startedAt = currentTime();
       const askedAt = this.#seen.now;
       this.#hasLostPage = false;
       const page = await syncClient.pull({ collection: this.collection, checkpoint, limit }).catch((error: unknown) => {
-        if (Date.now() - startedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
+        if (currentTime() - startedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
         throw error;
       });
       // Head office no longer knows the checkpoint, so pull from the beginning. Until that has reached the end, a

@@ -5,6 +5,7 @@ import { blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { reconcileOutbox, retryUnearnedPayouts, retryRefusedWrites } from "#ui/db/outbox/outbox.ts";
@@ -140,7 +141,7 @@ export class ReplicationLifecycle {
     }
     this.status.publish({
       total: this.#replications.size,
-      startedAt: new Date().toISOString(),
+      startedAt: currentInstant(),
       lifecycleFailure: undefined,
     });
     log.info("sync", "replication started", { collections: this.#replications.size });
@@ -216,7 +217,7 @@ export class ReplicationLifecycle {
   /** The replications start anyway, and retry until the host is ready. */
   #onRefusedStart({ code }: AppError): void {
     log.error("sync", "the transport refused to start", { code });
-    this.status.publish({ connection: { state: "offline", since: new Date().toISOString(), failureCode: code } });
+    this.status.publish({ connection: { state: "offline", since: currentInstant(), failureCode: code } });
   }
 
   #onEvent(event: ChangeStreamEvent): void {
@@ -264,7 +265,7 @@ export class ReplicationLifecycle {
       active: (collection, isActive) => {
         if (isActive) this.#active.add(collection);
         else this.#active.delete(collection);
-        const rest = isActive ? {} : { lastActivityAt: new Date().toISOString() };
+        const rest = isActive ? {} : { lastActivityAt: currentInstant() };
         status.count({ active: this.#active.size > 0, ...rest });
       },
       received: (documents) => status.count({ received: status.latest.received + documents }),

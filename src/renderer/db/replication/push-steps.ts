@@ -1,6 +1,7 @@
 import { blocksSending, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { failureRecord } from "#ui/db/outbox/failure-record.ts";
 import { sentState } from "#ui/db/outbox/unsent.ts";
@@ -94,7 +95,7 @@ export const recordFailure = (
         ...failureRecord(failure),
         status: "failed" as const,
         attempts: row.attempts + 1,
-        updatedAt: new Date().toISOString(),
+        updatedAt: currentInstant(),
       };
       yield* putLocalRecord(scope, collection, row.documentId, local, { ...local, row: plainCopy(failed) });
     }

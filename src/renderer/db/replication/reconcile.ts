@@ -2,6 +2,7 @@ import { CONTESTED, refusalRecord, wasDeadLettered } from "#shared/collections/s
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { type ClothChanges, clothChanges } from "#ui/db/merge/amendments.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { isTheSameState, sameDocumentContent, type State } from "#ui/db/merge/state.ts";
@@ -140,7 +141,7 @@ const refusedRow = (row: SyncState, code: string, reason: string): SyncState => 
   ...row,
   status: "failed",
   attempts: row.attempts + 1,
-  updatedAt: new Date().toISOString(),
+  updatedAt: currentInstant(),
   ...refusalRecord(code, reason),
 });
 

@@ -7,6 +7,7 @@ import type { DesignerPayCorrection } from "#shared/collections/designer-pay-cor
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { type Money, money, sumMoney } from "#shared/utils/money.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
@@ -72,7 +73,7 @@ export function summariseArtisans(
 
 /** A busy shop completes thousands of spells a month: too many to read each time the station opens. */
 function keptSpells(days: number) {
-  const since = () => new Date(Date.now() - days * DAY_MS).toISOString();
+  const since = () => new Date(currentTime() - days * DAY_MS).toISOString();
   return {
     since,
     spells$: keptForSession((database, branch) => {

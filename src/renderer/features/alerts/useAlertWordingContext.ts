@@ -1,3 +1,4 @@
+import { currentTime } from "#shared/utils/current-time.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { findBrand$, findStore$ } from "#ui/db/readers.ts";
 import type { AlertWordingContext } from "#ui/features/alerts/wording.ts";
@@ -15,5 +16,5 @@ export function useAlertWordingContext(): AlertWordingContext | undefined {
   if (!brand) return undefined;
   const { calendarSystem, countryCode } = brand;
   // oxlint-disable-next-line react/purity -- "5 min ago" is meant to advance with every render
-  return { t, language, branchName: store?.name ?? "", calendarSystem, countryCode, zone, now: Date.now() };
+  return { t, language, branchName: store?.name ?? "", calendarSystem, countryCode, zone, now: currentTime() };
 }

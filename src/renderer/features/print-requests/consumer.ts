@@ -1,6 +1,7 @@
 import { log, type Outcome, tryInvoke } from "#bridge/page/client.ts";
 import type { CompanionPrintMode } from "#shared/constants/companion.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { QueueStore } from "#ui/features/print-requests/queue-store.ts";
 import { Reporter } from "#ui/features/print-requests/reporter.ts";
@@ -173,7 +174,7 @@ export class RequestConsumer {
   }
 
   #noteSeen(requests: readonly AnyPrintRequest[]): void {
-    for (const { id } of requests) if (!this.#firstSeen.has(id)) this.#firstSeen.set(id, Date.now());
+    for (const { id } of requests) if (!this.#firstSeen.has(id)) this.#firstSeen.set(id, currentTime());
   }
 
   async #takeAll(requests: readonly AnyPrintRequest[]): Promise<void> {
@@ -188,7 +189,7 @@ export class RequestConsumer {
 
   /** After the grace period the request is claimed and fails, so that the phone is told why nothing was printed. */
   #leaveForAnotherTill(id: string): boolean {
-    const graceLeftMs = HALTED_GRACE_MS - (Date.now() - (this.#firstSeen.get(id) ?? 0));
+    const graceLeftMs = HALTED_GRACE_MS - (currentTime() - (this.#firstSeen.get(id) ?? 0));
     if (graceLeftMs <= 0) return false;
     if (!this.#haltNoted.has(id)) {
       this.#haltNoted.add(id);

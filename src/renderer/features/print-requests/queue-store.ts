@@ -1,3 +1,4 @@
+import { currentTime } from "#shared/utils/current-time.ts";
 import type { PrintRequest, PrintRequestQueue, RequestResult } from "#ui/features/print-requests/requests.ts";
 
 const OUTCOME_TTL_MS = 300_000;
@@ -16,7 +17,7 @@ export class QueueStore {
 
   publish(changes: Partial<PrintRequestQueue>): void {
     const next = { ...this.#queue, ...changes };
-    const recent = [...next.outcomes].filter(([, { at }]) => Date.now() - at <= OUTCOME_TTL_MS);
+    const recent = [...next.outcomes].filter(([, { at }]) => currentTime() - at <= OUTCOME_TTL_MS);
     this.#queue = { ...next, outcomes: new Map(recent) };
     for (const listener of this.#listeners) listener();
   }
@@ -31,7 +32,7 @@ export class QueueStore {
   settle({ id, orderId, kind: requestKind }: PrintRequest, result: RequestResult): void {
     this.publish({
       pending: this.#queue.pending.filter((request) => request.id !== id),
-      outcomes: new Map(this.#queue.outcomes).set(id, { ...result, orderId, requestKind, at: Date.now() }),
+      outcomes: new Map(this.#queue.outcomes).set(id, { ...result, orderId, requestKind, at: currentTime() }),
     });
   }
 }

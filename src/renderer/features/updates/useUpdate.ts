@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import type { UpdateStatus } from "#bridge/contract.ts";
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 import type { AppError } from "#shared/errors.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 
 interface Update {
   readonly status: UpdateStatus;
@@ -15,7 +16,7 @@ interface Update {
 
 /** Follows the host's updater. Neither action rejects. */
 export function useUpdate(): Update {
-  const [status, setStatus] = useState<UpdateStatus>(() => ({ state: "idle", since: new Date().toISOString() }));
+  const [status, setStatus] = useState<UpdateStatus>(() => ({ state: "idle", since: currentInstant() }));
   const [busy, setBusy] = useState<Update["busy"]>();
   const [failure, setFailure] = useState<AppError>();
   const isChecking = useRef(false);

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { ServerContact } from "#bridge/contract.ts";
 import type { SyncStatus } from "#bridge/sync.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { useServerContact } from "#ui/boot/server-contact.ts";
 import { useIsCompared } from "#ui/hooks/useIsCompared.ts";
@@ -40,9 +41,9 @@ function hoursSince(reading: ServerContact | undefined, now: number): number {
 const TICK_MS = 60_000;
 
 function useMinute(): number {
-  const [now, setNow] = useState(Date.now);
+  const [now, setNow] = useState(currentTime);
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), TICK_MS);
+    const timer = setInterval(() => setNow(currentTime()), TICK_MS);
     return () => clearInterval(timer);
   }, []);
   return now;

@@ -3,6 +3,7 @@ import { exportAi } from "#pattern/export/pdf.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { exportPng } from "#ui/images/export-png.ts";
 import type { SheetDrawing } from "#ui/images/sheet-pictures.ts";
@@ -32,7 +33,7 @@ export async function fileOf(
     const picture = await exportPng(sheet, { widthPx: PNG_WIDTH_PX, title });
     return new Uint8Array(await picture.arrayBuffer());
   }
-  const date = madeAt ? new Date(madeAt) : new Date();
+  const date = madeAt ? new Date(madeAt) : new Date(currentTime());
   const day = zone && businessDateInZone(date.toISOString(), zone);
   const meta = { ...exportMetaForSnapshot(drawing, drawing.built, { title, orderNo }), day };
   return kind === "svg"
