@@ -8,6 +8,7 @@ import { boot } from "#ui/boot/boot.ts";
 import { BootGate } from "#ui/boot/BootGate.tsx";
 import { useServerContact } from "#ui/boot/server-contact.ts";
 import { renderComponent } from "#ui/components/testing.tsx";
+import { nowAsDateString } from "#ui/db/ids.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
 import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
 import { reportUpgrade, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
@@ -102,6 +103,7 @@ test("the till opens once its database and the host are ready, and shows the hos
   const host = standInForHost(HOST);
   const { text } = show(boot());
   await vi.waitFor(() => expect(text()).toMatch(/^1\.2\.3 A1 .*then/));
-  act(() => host.push("terminal:server-contact", contactAt("now")));
+  act(() => host.push("terminal:server-contact", { ...contactAt("now"), headOfficeTime: "2099-01-01T10:00:00.000Z" }));
   expect(text()).toContain("now");
+  expect(nowAsDateString()).toMatch(/^2099-01-01T10:00/);
 });
