@@ -144,18 +144,18 @@ test("server contact is pushed at once, saved once a minute, and known after a r
   const start = () => createServerContact({ record, push });
   const at = (time: string) => ({ contact: { exempt: false, lastServerContactAt: `2026-03-01T${time}.000Z` } });
   // Changes of the record take turns.
-  const saved = async () => expect((await record.updateTerminalConfig({})).lastServerContactAt);
+  const saved = async () => (await record.updateTerminalConfig({})).lastServerContactAt;
 
   const contact = start();
   expect(contact.serverContactOf(null)).toEqual({ contact: { exempt: true } });
   expect(contact.serverContactOf(PAIRED)).toEqual(at("08:00:00"));
-  (await saved()).toBe("2026-03-01T08:00:00.000Z");
+  expect(await saved()).toBe("2026-03-01T08:00:00.000Z");
   vi.advanceTimersByTime(59_000);
   contact.noteServerContact();
   expect(push).toHaveBeenLastCalledWith("terminal:server-contact", at("08:00:59"));
   vi.advanceTimersByTime(1000);
   contact.noteServerContact("Sat, 28 Feb 2026 09:00:00 GMT");
-  (await saved()).toBe("2026-03-01T08:01:00.000Z");
+  expect(await saved()).toBe("2026-03-01T08:01:00.000Z");
   expect(certainTime(await record.readTerminalConfig())).toBe(Date.parse("2026-02-28T09:00:00Z"));
   vi.advanceTimersByTime(3_600_000);
   expect(start().serverContactOf(await record.readTerminalConfig())).toMatchObject(at("08:01:00"));
