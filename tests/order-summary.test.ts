@@ -138,9 +138,10 @@ test(
   async () => {
     const { till, cashier, page, t, archive, garmentsOf, finder, scan, shoot } = await openShop("IR");
     const { storeId } = await cashier.takeOrder("retail");
+    const hasCloth = (order: Order) => garmentsOf(order).some((one) => one.detailNumber === 1 && one.cloth);
     const [first, second] = archive
       .all("orders")
-      .filter((order) => order.storeId === storeId && order.businessLine === "mens" && garmentsOf(order).length > 0);
+      .filter((order) => order.storeId === storeId && order.businessLine === "mens" && hasCloth(order));
     if (!first || !second) throw new Error("The sample shop has too few orders.");
 
     await cashier.press("F2");
@@ -162,6 +163,7 @@ test(
     }
     await shoot("copy");
     await cashier.use(cashier.button(`2 ${t.orderAddSelectedGarments}`));
+    await page.getByText(`${t.orderCopyNoCloth} 2`).waitFor();
     await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
     await cashier.openPayment();
     const repeated = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
@@ -178,6 +180,7 @@ test(
     await cashier.use(page.getByRole("checkbox", { name: t.orderGarmentsSelect }).first(), "Space");
     await shoot("repeat");
     await cashier.use(cashier.button(t.orderStartFromGarments));
+    await page.getByText(`${t.orderCopyNoCloth} 1`).waitFor();
     await cashier.button(t.orderTake).waitFor();
     await cashier.openPayment();
     const again = await cashier.orderAtHeadOffice(await cashier.confirmPayment());

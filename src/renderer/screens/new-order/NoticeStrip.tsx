@@ -20,7 +20,7 @@ const PRINTING_HALTED_ID = "printing-halted-notice";
 
 export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const { dropped, taking, order, printer, replacesMissing } = model;
+  const { leftOut, taking, order, printer, replacesMissing } = model;
   const isBlank = order.draft.garments.length === 0;
   const dismissButton = (dismiss: () => void) => (
     <Button variant="outline" size="xs" onClick={dismiss}>
@@ -34,9 +34,18 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {t.printingHaltedNotice}
         </Notice>
       )}
-      {dropped.count > 0 && (
-        <Notice tone="warning" actions={dismissButton(dropped.dismiss)}>
-          {t.orderCopyDroppedCount} <Latin>{dropped.count}</Latin>
+      {leftOut.options + leftOut.cloths > 0 && (
+        <Notice tone="warning" actions={dismissButton(leftOut.dismiss)}>
+          {leftOut.options > 0 && (
+            <span className="block">
+              {t.orderCopyDroppedCount} <Latin>{leftOut.options}</Latin>
+            </span>
+          )}
+          {leftOut.cloths > 0 && (
+            <span className="block">
+              {t.orderCopyNoCloth} <Latin>{leftOut.cloths}</Latin>
+            </span>
+          )}
         </Notice>
       )}
       {printer.failure && (

@@ -39,7 +39,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const writer = useDraftWriter(stored, brand, zone, notices);
   const order = useOrderInProgress(writer.draft, counter, saving);
   const editor = useEditor(order);
-  const dropped = useDroppedOptions(stored.id);
+  const leftOut = useLeftOut(stored.id);
   const isMoneyRefused = moneyRefusals.anyRefused;
   const printer = usePrintOrder(brand);
   const taking = useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, isMoneyRefused, setSaving });
@@ -83,7 +83,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
         });
         const designSetId = await designSetIdOf(database, garment);
         const lineId = await addConfiguredGarment(database, draft.id, { ...copy, designSetId });
-        dropped.add(copy.dropped.length);
+        leftOut.add({ options: copy.dropped.length, cloths: garment.cloth ? 1 : 0 });
         if (at === 0) editor.show(lineId);
       }
     });
@@ -163,7 +163,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     designWarnings,
     editor,
     taking,
-    dropped,
+    leftOut,
     printer,
     ...draftPrints(order, printer, isReadable),
     addGarment,
@@ -187,17 +187,22 @@ const draftPrints = ({ draft, bill }: OrderInProgress, printer: OrderPrinter, is
       : undefined,
 });
 
-/** How many priced options the copies on this draft have lost, those that another screen made included. */
-function useDroppedOptions(draftId: string) {
+/** What the copies on this draft are without: those that another screen made included. */
+function useLeftOut(draftId: string) {
   const [params, setParams] = useSearchParams();
-  const [own, setOwn] = useState({ draftId, count: 0 });
-  if (own.draftId !== draftId) setOwn({ draftId, count: 0 });
-  const onArrival = Number(params.get("dropped"));
+  const [own, setOwn] = useState({ draftId, options: 0, cloths: 0 });
+  if (own.draftId !== draftId) setOwn({ draftId, options: 0, cloths: 0 });
+  const onArrival = (name: string) => {
+    const count = Number(params.get(name));
+    return Number.isFinite(count) ? Math.max(0, count) : 0;
+  };
   return {
-    count: own.count + (Number.isFinite(onArrival) ? Math.max(0, onArrival) : 0),
-    add: (more: number) => setOwn((current) => ({ ...current, count: current.count + more })),
+    options: own.options + onArrival("dropped"),
+    cloths: own.cloths + onArrival("cloths"),
+    add: ({ options, cloths }: { readonly options: number; readonly cloths: number }) =>
+      setOwn((current) => ({ ...current, options: current.options + options, cloths: current.cloths + cloths })),
     dismiss: () => {
-      setOwn({ draftId, count: 0 });
+      setOwn({ draftId, options: 0, cloths: 0 });
       setParams({ draft: draftId }, { replace: true });
     },
   };

@@ -52,7 +52,9 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
     await updateDraftHeader(database, draft.id, { customerId });
     for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);
     const dropped = sumOf(copies.map((copy) => copy.dropped.length));
-    await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}${dropped > 0 ? `&dropped=${dropped}` : ""}`);
+    const cloths = chosen.filter(({ cloth }) => cloth).length;
+    const losses = `${dropped > 0 ? `&dropped=${dropped}` : ""}${cloths > 0 ? `&cloths=${cloths}` : ""}`;
+    await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}${losses}`);
   }
 
   return {
