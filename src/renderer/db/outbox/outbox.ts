@@ -27,6 +27,12 @@ export async function garmentOfRefused(
   return unsentOf(row)?.withdrawnFrom ?? (await database[collection].get(id))?.orderDetailId;
 }
 
+/** Whether head office refused the document as a whole, and not a change of one that it has. */
+export async function isUnknownToHeadOffice(database: TillDatabase, rowId: string): Promise<boolean> {
+  const row = await database.read(["sync_state"], () => getRecord("sync_state", rowId));
+  return unsentOf(row)?.base === undefined;
+}
+
 /**
  * Removes a refused write from the outbox. The local document stays as it is until head office changes it. A document
  * whose removal was refused is put back, because head office and the other tills still have it.

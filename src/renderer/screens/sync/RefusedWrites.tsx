@@ -11,6 +11,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
 import { customerRefusal$ } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
+import { useBrand } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -18,19 +19,9 @@ import type { RefusedLabel } from "#ui/screens/sync/refused-labels.ts";
 import type { RefusedWrite } from "#ui/screens/sync/useSyncScreen.ts";
 import { errorText, renderErrorCode } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { dayText } from "#ui/utils/brand-dates.ts";
 
-/** These say what to do instead of recording it again. */
-const OTHER_ADVICE: readonly RefusedLabel["advice"][] = [
-  "orderContestedAdvice",
-  "syncUnpaidWorkAdvice",
-  "syncRefusedDesignAdvice",
-  "syncRefusedPayoutAdvice",
-];
-
-const isRecordedAgain = ({ isDuplicateCustomer, label }: RefusedWrite): boolean =>
-  !isDuplicateCustomer && !OTHER_ADVICE.includes(label?.advice);
-
-/** Names what head office did not accept, so that it can be recorded again. */
+/** Names what head office did not accept, and says what to do about each. */
 export function RefusedWrites({
   rows,
   mayDismiss,
@@ -45,10 +36,7 @@ export function RefusedWrites({
   return (
     <Card>
       <CardContent className="grid gap-field">
-        <SectionHeading
-          title={t.syncRefusedTitle}
-          intro={rows.some(isRecordedAgain) ? t.syncRefusedIntro : t.syncRefusedIntroPlain}
-        />
+        <SectionHeading title={t.syncRefusedTitle} intro={t.syncRefusedIntro} />
         <ul className="grid gap-near">
           {rows.map((row) => (
             <li
@@ -68,7 +56,7 @@ export function RefusedWrites({
                   {row.failureCode ? errorText(renderErrorCode(row.failureCode, t)) : t.errorUnexpected}
                 </p>
                 {row.label?.advice && <p>{t[row.label.advice]}</p>}
-                {row.isDuplicateCustomer && <DuplicateAdvice customerId={row.documentId} />}
+                {row.collectionName === "customers" && <CustomerAdvice customerId={row.documentId} />}
               </div>
               {mayDismiss && !row.label?.mustBeCancelled && (
                 <Button variant="outline" size="sm" onClick={() => setPending(row)}>
@@ -82,7 +70,7 @@ export function RefusedWrites({
       {pending && (
         <ConfirmDialog
           title={t.syncDismissTitle}
-          body={isRecordedAgain(pending) ? t.syncDismissBody : t.syncDismissBodyPlain}
+          body={t.syncDismissBody}
           action={t.syncDismissConfirm}
           variant="destructive"
           onClose={() => setPending(undefined)}
@@ -106,17 +94,19 @@ export function RefusedWrites({
   );
 }
 
-function DuplicateAdvice({ customerId }: { readonly customerId: string }) {
+function CustomerAdvice({ customerId }: { readonly customerId: string }) {
   const refusal = useTolerantStream("what head office refused of a customer", customerRefusal$, customerId);
   return refusal ? <CustomerRefusalAdvice {...refusal} /> : null;
 }
 
-function DocumentName({ kind, number, name, amount, to }: RefusedLabel) {
+function DocumentName({ kind, number, day, name, amount, to }: RefusedLabel) {
   const t = useStrings();
+  const brand = useBrand();
   const mayOpenCustomer = isOpenTo(ROUTES.customerRecord, useRouteAccess());
   return (
     <>
       {t[kind]} {number && <Latin className="font-mono">{number}</Latin>}
+      {day && brand && <Latin>{dayText(day, brand)}</Latin>}
       {number && name && " · "}
       {name && (
         <bdi>

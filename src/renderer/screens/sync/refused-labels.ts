@@ -5,8 +5,10 @@ import { formatOrderNumber, formatPayoutNumber, formatReceiptNumber } from "#sha
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { Money } from "#shared/utils/money.ts";
-import { garmentOfRefused } from "#ui/db/outbox/outbox.ts";
+import { findOpenSpell } from "#ui/db/garments/read-garment.ts";
+import { garmentOfRefused, isUnknownToHeadOffice } from "#ui/db/outbox/outbox.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
@@ -25,15 +27,9 @@ export interface RefusedLabel {
   readonly number?: string;
   readonly name?: string | undefined;
   readonly amount?: Money;
-  /** What to do before recording it again. */
-  readonly advice?:
-    | "paymentRefusedAdvice"
-    | "orderContestedAdvice"
-    | "garmentNumberTakenAdvice"
-    | "syncUnpaidWorkAdvice"
-    | "syncRefusedDesignAdvice"
-    | "syncRefusedPayoutAdvice"
-    | undefined;
+  readonly day?: BusinessDate;
+  /** What to do about it. Absent if nothing is missing at head office. */
+  readonly advice?: StringKey | undefined;
   /** If dismissed now, it would stay in this till's totals with nothing to distinguish it from the accepted one. */
   readonly mustBeCancelled?: boolean;
   /** The path of the screen where it can be fixed. */
@@ -49,32 +45,56 @@ export const refusedLabels$: LiveQuery<readonly RefusedRow[], Readonly<Record<st
 async function describeAll(database: TillDatabase, rows: readonly RefusedRow[]) {
   const labels: Record<string, RefusedLabel> = {};
   for (const { id, collectionName, documentId, failureCode } of rows) {
-    const label = await DESCRIBE[collectionName]?.(database, documentId, failureCode).catch((error: unknown) => {
+    try {
+      const isNew = await isUnknownToHeadOffice(database, id);
+      const label = await DESCRIBE[collectionName]?.(database, documentId, { code: failureCode, isNew });
+      if (label) labels[id] = label;
+    } catch (error) {
       log.warn("sync", "a refused write could not be named", { row: id, code: toAppError(error).code });
-      return undefined;
-    });
-    if (label) labels[id] = label;
+    }
   }
   return labels;
 }
 
-type Describe = (database: TillDatabase, id: string, code: string | undefined) => Promise<RefusedLabel | undefined>;
+interface Refusal {
+  readonly code: string | undefined;
+  /** Head office has no earlier state of the document either. */
+  readonly isNew: boolean;
+}
 
-const aboutOrder = ({ id, customerName }: Order, code: string | undefined): Omit<RefusedLabel, "kind"> => ({
+type Describe = (database: TillDatabase, id: string, refusal: Refusal) => Promise<RefusedLabel | undefined>;
+
+/** Only for what head office lacks. Recording a refused change again would make a second order beside the first. */
+const recordAgain = ({ isNew }: Refusal, document: { readonly cancelledAt?: string | undefined }) =>
+  isNew && !document.cancelledAt ? "syncRecordAgainAdvice" : undefined;
+
+const aboutOrder = ({ id, customerName }: Order): Omit<RefusedLabel, "kind"> => ({
   name: customerName,
   to: pathTo(ROUTES.orderSummary, { orderId: id }),
-  advice: code === "WRITE_CONFLICT" ? "orderContestedAdvice" : undefined,
 });
 
-const describeGarment = async (database: TillDatabase, id: string | undefined) =>
-  id === undefined ? undefined : DESCRIBE.order_details?.(database, id, undefined);
+async function describeGarment(database: TillDatabase, id: string | undefined): Promise<RefusedLabel | undefined> {
+  const garment = id === undefined ? undefined : await database.order_details.get(id);
+  const order = garment && (await database.orders.get(garment.orderId));
+  if (!order) return undefined;
+  const { deviceCode, orderNumber } = order;
+  const number = formatOrderNumber({ deviceCode, orderNumber, detailNumber: garment.detailNumber });
+  return { kind: "syncRefusedGarment", number, ...aboutOrder(order) };
+}
 
 const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
-  async orders(database, id, code) {
+  async orders(database, id, refusal) {
     const order = await database.orders.get(id);
-    return order && { kind: "syncRefusedOrder", number: formatOrderNumber(order), ...aboutOrder(order, code) };
+    return (
+      order && {
+        kind: "syncRefusedOrder",
+        number: formatOrderNumber(order),
+        ...aboutOrder(order),
+        advice: refusal.code === "WRITE_CONFLICT" ? "orderContestedAdvice" : recordAgain(refusal, order),
+      }
+    );
   },
-  async payments(database, id) {
+  async payments(database, id, { isNew }) {
     const payment = await database.payments.get(id);
     return (
       payment && {
@@ -82,11 +102,11 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
         number: formatReceiptNumber(payment),
         name: payment.customerName,
         // A refused receipt stays in this till's totals, so recording it again would count it twice.
-        advice: payment.cancelledAt ? undefined : "paymentRefusedAdvice",
+        advice: isNew && !payment.cancelledAt ? "paymentRefusedAdvice" : undefined,
       }
     );
   },
-  async designer_payments(database, id, code) {
+  async designer_payments(database, id, refusal) {
     const payout = await database.designer_payments.get(id);
     return (
       payout && {
@@ -94,34 +114,42 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
         number: formatPayoutNumber(payout),
         name: payout.designerName,
         amount: payout.amount,
-        advice: code === "INVARIANT_VIOLATED" && !payout.cancelledAt ? "syncRefusedPayoutAdvice" : undefined,
+        advice:
+          refusal.code === "INVARIANT_VIOLATED" && !payout.cancelledAt
+            ? "syncRefusedPayoutAdvice"
+            : recordAgain(refusal, payout),
       }
     );
   },
-  async order_details(database, id, code) {
+  async order_details(database, id, refusal) {
+    const label = await describeGarment(database, id);
     const garment = await database.order_details.get(id);
-    const order = garment && (await database.orders.get(garment.orderId));
-    if (!order) return undefined;
-    const { deviceCode, orderNumber } = order;
-    const { detailNumber } = garment;
+    if (!label || !garment) return undefined;
+    const { code } = refusal;
+    if (code === "WRITE_CONFLICT") return { ...label, advice: "orderContestedAdvice" };
+    if (code !== "DUPLICATE") return { ...label, advice: recordAgain(refusal, garment) };
+    // A refused garment stays in this till's totals until it is cancelled.
     return {
-      kind: "syncRefusedGarment",
-      number: formatOrderNumber({ deviceCode, orderNumber, detailNumber }),
-      ...aboutOrder(order, code),
-      // A refused garment stays in this till's totals until it is cancelled.
-      ...(code === "DUPLICATE" && garment.status !== "cancelled" && { advice: "garmentNumberTakenAdvice" }),
-      ...(code === "DUPLICATE" && isCancellable(garment) && { mustBeCancelled: true }),
+      ...label,
+      ...(garment.status !== "cancelled" && { advice: "garmentNumberTakenAdvice" }),
+      ...(isCancellable(garment) && { mustBeCancelled: true }),
     };
   },
   async garment_designs(database, id) {
     const garment = await describeGarment(database, await garmentOfRefused(database, "garment_designs", id));
     return garment && { ...garment, kind: "syncRefusedDesign", advice: "syncRefusedDesignAdvice" };
   },
-  async designer_assignments(database, id, code) {
+  async designer_assignments(database, id, { code }) {
+    const garmentId = await garmentOfRefused(database, "designer_assignments", id);
+    const label = await describeGarment(database, garmentId);
+    if (!label || garmentId === undefined) return undefined;
     const spell = await database.designer_assignments.get(id);
-    const garment = await describeGarment(database, await garmentOfRefused(database, "designer_assignments", id));
-    const advice = code === "WRITE_CONFLICT" ? "syncUnpaidWorkAdvice" : undefined;
-    return garment && { ...garment, kind: "syncRefusedWork", name: spell?.designerName ?? garment.name, advice };
+    const work = { ...label, kind: "syncRefusedWork", name: spell?.designerName ?? label.name } as const;
+    if (code === "WRITE_CONFLICT") return { ...work, advice: "syncUnpaidWorkAdvice" };
+    // Another till gave the garment out too. If that was to the same artisan, nothing is missing.
+    const [garment, open] = [await database.order_details.get(garmentId), await findOpenSpell(database, garmentId)];
+    const holderId = garment?.status === "with_designer" ? garment.designerId : undefined;
+    return holderId === open?.designerId ? work : { ...work, advice: "syncWorkGivenTwiceAdvice" };
   },
   async customers(database, id) {
     const customer = await database.customers.get(id);
@@ -132,5 +160,13 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
         to: pathTo(ROUTES.customerRecord, { customerId: id }),
       }
     );
+  },
+  async day_closings(database, id, { code, isNew }) {
+    const closing = await database.day_closings.get(id);
+    if (!closing) return undefined;
+    const label = { kind: "syncRefusedClosing", day: closing.businessDate } as const;
+    // Another till has closed the day, and once is enough.
+    if (isNew && code === "DUPLICATE") return label;
+    return { ...label, advice: isNew ? "dayClosingWasRefused" : "dayClosingCorrectionRefused" };
   },
 };

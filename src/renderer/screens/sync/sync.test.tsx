@@ -121,7 +121,7 @@ test("work that head office cannot read yet is to be waited for, and a connectio
   remove();
 });
 
-test("a customer refused as a duplicate gets the record's advice, not that of entering it again", async () => {
+test("a refused customer gets the record's advice, not that of entering it again", async () => {
   const phone = { brandId: "b", deletedAt: "", phone: "0912", phoneNormalized: "0912" };
   await database.customers.restore(
     ["Sara", "Zahra"].map((name) => documentFor("customers", { id: name, name, ...phone })),
@@ -130,7 +130,7 @@ test("a customer refused as a duplicate gets the record's advice, not that of en
   await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
   const { container, change, remove } = renderScreen(<SyncScreen />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.customerRefusedPhone} Zahra`));
-  expect(container.textContent).not.toContain(WORDS.syncRefusedIntro);
+  expect(container.textContent).not.toContain(WORDS.syncRecordAgainAdvice);
   const links = () => [...container.querySelectorAll("a[href^='/customers/']")].map(({ textContent }) => textContent);
   expect(links()).toEqual(["Sara", "Zahra"]);
   change({ session: { can: (capability) => capability !== "customer.view" } });
@@ -148,10 +148,9 @@ test("refused writes are listed by the number and the name that the counter know
       ["orders", "o"],
       ["order_details", "g"],
       ["order_details", "lost"],
-      ["day_closings", "d"],
     ] as const
   ).map(([collectionName, documentId]) => ({ id: documentId, collectionName, documentId }));
-  expect(await firstValueFrom(refusedLabels$(database, rows))).toEqual({
+  expect(await firstValueFrom(refusedLabels$(database, rows))).toMatchObject({
     o: { kind: "syncRefusedOrder", number: "T3-0046", name: "Nargis", to: "/orders/o" },
     g: { kind: "syncRefusedGarment", number: "T3-0046-2", name: "Nargis", to: "/orders/o" },
   });
@@ -164,7 +163,7 @@ test("a design that was withdrawn when it was refused is listed by its garment",
   await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1, withdrawnFrom: "g" }));
   const { container, remove } = renderScreen(<SyncScreen />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncRefusedDesign} T3-0046-2`));
-  expect(container.textContent).not.toContain(WORDS.syncRefusedIntro);
+  expect(container.textContent).not.toContain(WORDS.syncRecordAgainAdvice);
   remove();
 });
 
@@ -177,8 +176,44 @@ test("a refused payout is listed with its artisan and amount, and is not to be p
   const { container, remove } = renderScreen(<SyncScreen />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncRefusedPayout} T3-7 · Zahra · 12,000`));
   expect(container.textContent).toContain(WORDS.syncRefusedPayoutAdvice);
-  expect(container.textContent).not.toContain(WORDS.syncRefusedIntro);
+  expect(container.textContent).not.toContain(WORDS.syncRecordAgainAdvice);
   remove();
+});
+
+test("only what head office lacks is to be recorded again", async () => {
+  const openSpell = { orderDetailId: "g", outcome: "in_progress", designerId: "zahra" } as const;
+  const garment = { orderId: "o", status: "with_designer", designerId: "zahra" } as const;
+  await database.orders.insert(documentFor("orders", { id: "o" }));
+  await database.orders.insert(documentFor("orders", { id: "changed" }));
+  await database.order_details.insert(documentFor("order_details", { id: "g", ...garment, detailNumber: 1 }));
+  await database.order_details.insert(
+    documentFor("order_details", { id: "h", ...garment, designerId: "ali", detailNumber: 2 }),
+  );
+  await database.designer_assignments.insert(documentFor("designer_assignments", { id: "kept", ...openSpell }));
+  await database.designer_assignments.insert(
+    documentFor("designer_assignments", { id: "kept too", ...openSpell, orderDetailId: "h" }),
+  );
+  for (const id of ["second", "mistyped"]) await database.day_closings.insert(documentFor("day_closings", { id }));
+
+  const base = documentFor("orders", { id: "changed" }) as never;
+  const cases = [
+    ["orders", "o", "VALIDATION_FAILED", {}, "syncRecordAgainAdvice"],
+    ["orders", "changed", "IMMUTABLE_FIELD", { base }, undefined],
+    ["designer_assignments", "same artisan", "DUPLICATE", { withdrawnFrom: "g" }, undefined],
+    ["designer_assignments", "another artisan", "DUPLICATE", { withdrawnFrom: "h" }, "syncWorkGivenTwiceAdvice"],
+    ["day_closings", "second", "DUPLICATE", {}, undefined],
+    ["day_closings", "mistyped", "VALIDATION_FAILED", {}, "dayClosingWasRefused"],
+  ] as const;
+  const rows = [];
+  for (const [collectionName, documentId, failureCode, notes] of cases) {
+    const row = { ...waitingRow(collectionName, documentId), status: "failed", failureCode } as const;
+    await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1, ...notes }));
+    rows.push(row);
+  }
+  const labels = await firstValueFrom(refusedLabels$(database, rows));
+  expect(rows.map(({ id, documentId }) => [documentId, labels[id]?.kind, labels[id]?.advice])).toEqual(
+    cases.map(([, id, , , advice]) => [id, expect.any(String), advice]),
+  );
 });
 
 test("a refused receipt shows the advice to void it first, until it is voided", async () => {

@@ -1,4 +1,5 @@
 import { awaitsUpdate, listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
@@ -16,8 +17,7 @@ export interface RefusedWrite {
   readonly documentId: string;
   readonly label: RefusedLabel | undefined;
   readonly failureCode: ErrorCode | undefined;
-  /** Recording such a customer again would not help: the form refuses the phone number. */
-  readonly isDuplicateCustomer: boolean;
+  readonly collectionName: CollectionName;
 }
 
 export interface SyncScreenModel {
@@ -57,7 +57,7 @@ export function useSyncScreen(): SyncScreenModel {
       documentId,
       failureCode,
       label: labels?.[id],
-      isDuplicateCustomer: collectionName === "customers" && failureCode === "DUPLICATE",
+      collectionName,
     })),
     mayManage: can("device.manage"),
     logPath: appInfo.logPath,

@@ -51,9 +51,9 @@ const en = {
   syncStarting: "Starting…",
   syncStartDone: "Sync started again.",
   syncRefusedTitle: "Refused writes",
-  syncRefusedIntro:
-    "Head office did not accept these and they are not tried again. Record each one again at the counter: it gets a new number and goes through.",
-  syncRefusedIntroPlain: "Head office did not accept these.",
+  syncRefusedIntro: "Head office did not accept these.",
+  syncRecordAgainAdvice:
+    "It is missing at head office. Record it again at the counter: it gets a new number and goes through.",
   syncRefusedOrder: "Order",
   syncRefusedPayment: "Receipt",
   syncRefusedGarment: "Garment",
@@ -63,15 +63,16 @@ const en = {
   syncRefusedWork: "Work on garment",
   syncUnpaidWorkAdvice:
     "This till finished the work, but another till had taken it back or passed it on, so nothing was earned. If the artisan did it, have a manager add the pay as a bonus.",
+  syncWorkGivenTwiceAdvice:
+    "Another till gave this garment to a different artisan at the same time. Open the order and give the garment to whoever really has it.",
   syncRefusedPayout: "Payout",
   syncRefusedPayoutAdvice:
     "Head office does not know of enough earned pay yet. This till counts the money as paid, so do not pay it again. It is sent again as more work reaches head office.",
+  syncRefusedClosing: "Closing of",
   syncRefusedCustomer: "Customer",
   syncDismiss: "Remove from the list",
   syncDismissTitle: "Remove this mark?",
   syncDismissBody:
-    "The document itself is not deleted and stays where it is. Only the mark that says head office still waits for it goes. Before that, record the work again at the counter. Head office keeps its own record.",
-  syncDismissBodyPlain:
     "The document itself is not deleted and stays where it is. Only the mark that says head office still waits for it goes.",
   syncDismissReturns:
     "If the same document is edited again, this row comes back, because it is sent and refused again.",
@@ -161,9 +162,8 @@ const fa: Translated<typeof en> = {
   syncStarting: "در حال شروع…",
   syncStartDone: "همگام‌سازی دوباره شروع شد.",
   syncRefusedTitle: "نوشته‌های ردشده",
-  syncRefusedIntro:
-    "دفتر مرکزی این‌ها را نپذیرفت و دوباره تلاش نمی‌شود. هرکدام را دوباره در باجه ثبت کنید؛ شمارهٔ تازه می‌گیرند و بدون مشکل فرستاده می‌شوند.",
-  syncRefusedIntroPlain: "دفتر مرکزی این‌ها را نپذیرفت.",
+  syncRefusedIntro: "دفتر مرکزی این‌ها را نپذیرفت.",
+  syncRecordAgainAdvice: "دفتر مرکزی این را ندارد. آن را دوباره در باجه ثبت کنید؛ شمارهٔ تازه می‌گیرد و فرستاده می‌شود.",
   syncRefusedOrder: "سفارش",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
@@ -173,15 +173,16 @@ const fa: Translated<typeof en> = {
   syncRefusedWork: "کار روی لباس",
   syncUnpaidWorkAdvice:
     "این صندوق کار را تمام‌شده ثبت کرد، اما صندوق دیگری آن را پس گرفته یا به دیگری داده بود؛ پس دستمزدی ثبت نشد. اگر کار انجام شده، از مدیر بخواهید دستمزد را به‌صورت پاداش بیفزاید.",
+  syncWorkGivenTwiceAdvice:
+    "صندوق دیگری هم‌زمان این لباس را به استادکار دیگری داده است. سفارش را باز کنید و لباس را به کسی بدهید که واقعاً نزد اوست.",
   syncRefusedPayout: "پرداخت دستمزد",
   syncRefusedPayoutAdvice:
     "دستمزدی که دفتر مرکزی تا اینجا می‌شناسد به این مبلغ نمی‌رسد. این صندوق آن را پرداخت‌شده می‌داند، پس دوباره نپردازید. با رسیدن کارهای بیشتر به دفتر مرکزی، باز فرستاده می‌شود.",
+  syncRefusedClosing: "بستن حساب روز",
   syncRefusedCustomer: "مشتری",
   syncDismiss: "برداشتن از فهرست",
   syncDismissTitle: "این نشانه برداشته شود؟",
   syncDismissBody:
-    "خود سند پاک نمی‌شود و همان‌جا می‌ماند. تنها نشانه‌ای که می‌گوید دفتر مرکزی هنوز منتظر آن است برداشته می‌شود. پیش از این کار، کار را دوباره در باجه ثبت کنید. دفتر مرکزی سابقهٔ خود را نگه می‌دارد.",
-  syncDismissBodyPlain:
     "خود سند پاک نمی‌شود و همان‌جا می‌ماند. تنها نشانه‌ای که می‌گوید دفتر مرکزی هنوز منتظر آن است برداشته می‌شود.",
   syncDismissReturns: "اگر همین سند دوباره ویرایش شود، این سطر باز می‌گردد؛ چون دوباره فرستاده می‌شود و باز رد می‌شود.",
   syncDismissConfirm: "برداشتن",
@@ -270,9 +271,9 @@ const ur: Translated<typeof en> = {
   syncStarting: "شروع ہو رہی ہے…",
   syncStartDone: "ہم آہنگی دوبارہ شروع ہو گئی۔",
   syncRefusedTitle: "مسترد اندراج",
-  syncRefusedIntro:
-    "ہیڈ آفس نے یہ قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔ ہر ایک کو کاؤنٹر پر دوبارہ درج کریں؛ اسے نیا نمبر ملے گا اور وہ چلا جائے گا۔",
-  syncRefusedIntroPlain: "ہیڈ آفس نے یہ قبول نہیں کیے۔",
+  syncRefusedIntro: "ہیڈ آفس نے یہ قبول نہیں کیے۔",
+  syncRecordAgainAdvice:
+    "یہ ہیڈ آفس کے پاس نہیں ہے۔ اسے کاؤنٹر پر دوبارہ درج کریں؛ اسے نیا نمبر ملے گا اور وہ چلا جائے گا۔",
   syncRefusedOrder: "آرڈر",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
@@ -282,16 +283,16 @@ const ur: Translated<typeof en> = {
   syncRefusedWork: "لباس پر کام",
   syncUnpaidWorkAdvice:
     "اس ٹرمینل نے کام مکمل درج کیا، مگر دوسرا ٹرمینل اسے واپس لے چکا یا کسی اور کو دے چکا تھا، اس لیے اجرت نہیں بنی۔ کام ہوا ہو تو مینیجر سے اجرت بونس کے طور پر شامل کرائیں۔",
+  syncWorkGivenTwiceAdvice:
+    "دوسرے ٹرمینل نے اسی وقت یہ لباس کسی اور کاریگر کو دیا۔ آرڈر کھولیں اور لباس اسی کو دیں جس کے پاس وہ واقعی ہے۔",
   syncRefusedPayout: "اجرت کی ادائیگی",
   syncRefusedPayoutAdvice:
     "ہیڈ آفس کو ابھی اتنی اجرت کا علم نہیں۔ یہ ٹرمینل اسے ادا شدہ شمار کرتا ہے، اس لیے دوبارہ ادا نہ کریں۔ مزید کام ہیڈ آفس پہنچنے پر یہ پھر بھیجی جائے گی۔",
+  syncRefusedClosing: "دن کی کلوزنگ",
   syncRefusedCustomer: "گاہک",
   syncDismiss: "فہرست سے ہٹائیں",
   syncDismissTitle: "یہ نشان ہٹا دیں؟",
-  syncDismissBody:
-    "خود دستاویز حذف نہیں ہوتی، وہیں رہتی ہے۔ صرف یہ نشان ہٹتا ہے کہ ہیڈ آفس کو ابھی اس کا انتظار ہے۔ اس سے پہلے کام کاؤنٹر پر دوبارہ درج کریں۔ ہیڈ آفس اپنا ریکارڈ رکھتا ہے۔",
-  syncDismissBodyPlain:
-    "خود دستاویز حذف نہیں ہوتی، وہیں رہتی ہے۔ صرف یہ نشان ہٹتا ہے کہ ہیڈ آفس کو ابھی اس کا انتظار ہے۔",
+  syncDismissBody: "خود دستاویز حذف نہیں ہوتی، وہیں رہتی ہے۔ صرف یہ نشان ہٹتا ہے کہ ہیڈ آفس کو ابھی اس کا انتظار ہے۔",
   syncDismissReturns:
     "اگر یہی دستاویز دوبارہ بدلی گئی تو یہ سطر واپس آ جائے گی، کیونکہ وہ پھر بھیجی اور پھر مسترد ہوگی۔",
   syncDismissConfirm: "ہٹائیں",
