@@ -155,6 +155,25 @@ describe("push", () => {
     expect(rejected).toMatchObject([{ id: next.id, code }]);
   });
 
+  test("an archived customer gets no new order, but those that they have are still paid and changed", async () => {
+    const [order] = office.archive.all("orders");
+    const customer = order && office.archive.get("customers", order.customerId);
+    const payment = office.archive.all("payments").find(({ orderId }) => orderId === order?.id);
+    if (!customer || !payment) throw new Error("nothing to archive");
+    office.archive.commit([["customers", { ...customer, deletedAt: now() }]]);
+    const another = { ...order, id: "n", clientOrderId: "n", trackingToken: "9".repeat(26), orderNumber: 8_001 };
+    const receipt = { ...payment, id: "r", clientPaymentId: "r", paymentNumber: 8_001 };
+    const pushes = [
+      ["orders", { newDocumentState: another }, ["REFERENCE_INACTIVE"]],
+      ["orders", { newDocumentState: { ...order, notes: "x" }, assumedMasterState: order }, []],
+      ["payments", { newDocumentState: receipt }, []],
+    ] as const;
+    for (const [collection, row, codes] of pushes) {
+      const { rejected, conflicts } = await till.push(collection, row);
+      expect([...rejected.map(({ code }) => code), ...conflicts]).toEqual(codes);
+    }
+  });
+
   test("a voided payment allows only its notes to change, and a finished spell only the fields that undo it", async () => {
     const [payment] = office.archive.all("payments");
     const spell = office.archive.all("designer_assignments").find(({ commissionAmount }) => commissionAmount);

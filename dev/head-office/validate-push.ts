@@ -16,6 +16,7 @@ import type { ErrorCode } from "#shared/errors.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
 import { ALWAYS_IMMUTABLE_FIELDS, ALWAYS_WRITABLE_FIELDS, type Immutability } from "#shared/rules/model.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
+import { valuesAt } from "#shared/rules/unique-entries.ts";
 
 interface Refusal {
   /** Must be a code that the terminal lists as refused: with any other it would forget the write. */
@@ -24,8 +25,8 @@ interface Refusal {
 }
 
 /**
- * Validates pushed documents by the same schemas and rules as terminals do. It never checks references to documents
- * that terminals push: the collections replicate in parallel, and a garment may arrive before its order.
+ * Validates pushed documents by the same schemas and rules as terminals do. A reference to a missing document is
+ * accepted: the collections replicate in parallel, and a garment may arrive before its order.
  */
 export function createPushValidator(archive: Archive) {
   const uniqueKeys = new Map<CollectionName, UniqueKeys>();
@@ -61,6 +62,11 @@ export function createPushValidator(archive: Archive) {
     const frozen = current && frozenFieldChanged(integrityRulesFor(collection)?.immutable, current, next);
     if (frozen !== undefined) {
       return { code: "IMMUTABLE_FIELD", reason: `${collection}.${frozen} can no longer change.` };
+    }
+
+    const archived = newReferenceToArchived(archive, collection, next, current);
+    if (archived !== undefined) {
+      return { code: "REFERENCE_INACTIVE", reason: `${collection}.${archived} names an archived record.` };
     }
 
     const forbidden = refuseIfNotAllowedFromTill(archive, device, collection, next);
@@ -119,6 +125,33 @@ function frozenFieldChanged(rules: Immutability = { fields: [] }, current: WireD
   }
   const fixed = new Set<string>([...ALWAYS_IMMUTABLE_FIELDS, ...fields, ...serverAssigned]);
   return changed.find((field) => fixed.has(field));
+}
+
+/**
+ * Returns the path of the first reference that this write sets to an archived document. Cancelled orders and revoked
+ * terminals still count as valid targets: work from before that may arrive later.
+ */
+function newReferenceToArchived(
+  archive: Archive,
+  collection: CollectionName,
+  next: WireDocument,
+  current: WireDocument | undefined,
+): string | undefined {
+  for (const [path, reference] of Object.entries(integrityRulesFor(collection)?.references ?? {})) {
+    if (!reference || reference.allowInactiveTarget) continue;
+    const earlier = valuesAt(current, path);
+    const isArchived = valuesAt(next, path).some((id) => {
+      const target = typeof id === "string" && !earlier.includes(id) && archive.get(reference.target, id);
+      return target && isArchivedRecord(target);
+    });
+    if (isArchived) return path;
+  }
+  return undefined;
+}
+
+function isArchivedRecord(document: object): boolean {
+  const { deletedAt = "", active = true } = document as { readonly deletedAt?: string; readonly active?: boolean };
+  return deletedAt !== "" || !active;
 }
 
 /** Refuses documents that are valid, but that a terminal is not allowed to write. */

@@ -33,7 +33,7 @@ const MESSAGE_FOR: Readonly<Record<ErrorCode, StringKey | null>> = {
   EMPTY_ORDER: "errorEmptyOrder",
   REFERENCE_REQUIRED: null,
   REFERENCE_NOT_FOUND: null,
-  REFERENCE_INACTIVE: null,
+  REFERENCE_INACTIVE: "errorReferenceInactive",
   REFERENCE_OUT_OF_SCOPE: null,
   BLOCKED_BY_CHILDREN: null,
   DUPLICATE: "errorDuplicate",

@@ -6,6 +6,7 @@ import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
 import { type BusinessLineWorkflow, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
@@ -28,6 +29,7 @@ import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
 import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import { readStockSources } from "#ui/db/stock/stock-sources.ts";
+import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -134,6 +136,7 @@ export async function commitDraft(
   const { businessLine, customerId } = requiredOf(draft);
   const brand = await database.brands.get(brandId);
   assertLineIsOffered(brand, businessLine);
+  assertNotArchived(await database.customers.get(customerId));
 
   const stock = await readStockSources(database, context);
   const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
@@ -214,6 +217,15 @@ function assertLineIsOffered(brand: Brand | undefined, businessLine: BusinessLin
   throw appError("VALIDATION_FAILED", `The brand no longer offers the ${businessLine} line.`, {
     field: "businessLine",
     constraint: "line_switched_off",
+  });
+}
+
+/** The customer may have been archived since they were chosen. Head office would then refuse the order. */
+function assertNotArchived(customer: Customer | undefined): void {
+  if (!customer || isLiveRecord("customers", customer)) return;
+  throw appError("VALIDATION_FAILED", "This customer has been archived.", {
+    field: "customerId",
+    constraint: "customer_archived",
   });
 }
 

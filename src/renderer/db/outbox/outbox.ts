@@ -3,6 +3,7 @@ import { log } from "#bridge/page/client.ts";
 import { awaitsUpdate, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
+import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
@@ -88,7 +89,7 @@ export const reconcileOutbox = (store: DocumentStore): Promise<void> =>
 export const retryRefusedWrites = (store: DocumentStore): Promise<void> =>
   makePending(
     store,
-    (row) => awaitsUpdate(row.failureCode) || isUnearnedPayout(row),
+    (row) => awaitsUpdate(row.failureCode) || isUnearnedPayout(row) || isForArchivedCustomer(row),
     "writes that head office may accept by now are sent again",
   );
 
@@ -99,6 +100,13 @@ export const retryUnearnedPayouts = (store: DocumentStore): Promise<void> =>
 /** Whether head office did not know of enough earned pay. */
 const isUnearnedPayout = ({ collectionName, failureCode }: SyncState): boolean =>
   collectionName === "designer_payments" && failureCode === "INVARIANT_VIOLATED";
+
+/** Call it whenever a customer has changed at head office: an archived one may be back. */
+export const retryForRestoredCustomers = (store: DocumentStore): Promise<void> =>
+  makePending(store, isForArchivedCustomer, "writes for customers who may have been restored are sent again");
+
+const isForArchivedCustomer = ({ collectionName, failureCode }: SyncState): boolean =>
+  failureCode === "REFERENCE_INACTIVE" && integrityRulesFor(collectionName)?.references["customerId"] !== undefined;
 
 async function makePending(store: DocumentStore, isMeant: (row: SyncState) => boolean, logLine: string): Promise<void> {
   try {

@@ -46,7 +46,7 @@ interface SharedContext {
 
 export interface ReplicationObserver {
   active(collection: CollectionName, isActive: boolean): void;
-  received(documents: number): void;
+  received(collection: CollectionName, documents: number): void;
   sent(documents: number): void;
   ready(collection: CollectionName): void;
   failed(collection: CollectionName, failure: AppError): void;
@@ -173,7 +173,7 @@ export class CollectionReplication {
       try {
         const delivery = { ...page, advances, ...(isPulled && { askedAt }) };
         const taken = await takeDocuments(store, syncScope, this.collection, delivery, this.#seen);
-        observer.received(page.documents.length);
+        observer.received(this.collection, page.documents.length);
         if (taken.hasChangedOutbox) this.push();
         if (taken.awaitsWagePlaces) this.#shared.reSync("wage_places");
         if (taken.isInDoubt) {

@@ -8,7 +8,12 @@ import { type AppError, toAppError } from "#shared/errors.ts";
 import { currentInstant } from "#shared/utils/current-time.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
-import { reconcileOutbox, retryUnearnedPayouts, retryRefusedWrites } from "#ui/db/outbox/outbox.ts";
+import {
+  reconcileOutbox,
+  retryForRestoredCustomers,
+  retryRefusedWrites,
+  retryUnearnedPayouts,
+} from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
 import { claimOutbox, type ForeignWrites } from "#ui/db/replication/foreign-writes.ts";
 import { pushedAfter } from "#ui/db/replication/pay-order.ts";
@@ -157,7 +162,7 @@ export class ReplicationLifecycle {
       streamEpoch: () => (this.status.current.connection.state === "online" ? this.#streamEpoch : undefined),
       inTurn: this.#inTurn,
       reSync: (name: CollectionName) => this.#replications.get(name)?.reSync(),
-      observer: this.#observer(),
+      observer: this.#observer(store),
     };
     for (const name of this.#collections) this.#replications.set(name, new CollectionReplication(name, shared));
     for (const replication of this.#replications.values()) {
@@ -250,6 +255,7 @@ export class ReplicationLifecycle {
     const refused = rows.filter(({ after }) => blocksSending(after?.failureCode));
     for (const name of waitingFor([...accepted, ...refused])) this.#replications.get(name)?.push();
     if (waitingFor(accepted).size > 0) void retryUnearnedPayouts(store);
+    if (accepted.some(({ before }) => before?.collectionName === "customers")) void retryForRestoredCustomers(store);
   }
 
   /** The documents of a saga wait until it ends. */
@@ -259,7 +265,7 @@ export class ReplicationLifecycle {
     for (const name of new Set(written.map(({ collection }) => collection))) this.#replications.get(name)?.push();
   }
 
-  #observer(): ReplicationObserver {
+  #observer(store: DocumentStore): ReplicationObserver {
     const { status } = this;
     return {
       active: (collection, isActive) => {
@@ -268,7 +274,10 @@ export class ReplicationLifecycle {
         const rest = isActive ? {} : { lastActivityAt: currentInstant() };
         status.count({ active: this.#active.size > 0, ...rest });
       },
-      received: (documents) => status.count({ received: status.latest.received + documents }),
+      received: (collection, documents) => {
+        status.count({ received: status.latest.received + documents });
+        if (collection === "customers" && documents > 0) void retryForRestoredCustomers(store);
+      },
       sent: (documents) => {
         if (documents > 0) this.#loggedFailures.clear();
         status.count({ sent: status.latest.sent + documents });

@@ -330,6 +330,37 @@ describe("a payout that head office checks against what was earned", () => {
   });
 });
 
+test("an order for an archived customer is sent again once they are restored, here or elsewhere", async () => {
+  let isArchived = true;
+  const scope = { ...SYNC_SCOPE, customerId: "sara", clientOrderId: "o", deviceCode: "T", orderNumber: 1 };
+  push = (sent) => {
+    const [document] = sent.map(({ newDocumentState }) => newDocumentState);
+    if (document?.["clientCustomerId"]) isArchived = document["deletedAt"] !== "";
+    else if (isArchived) return refusing("REFERENCE_INACTIVE")(sent);
+    return ACCEPTED;
+  };
+  await db.customers.restore([customer("sara", { deletedAt: "2026-01-01T00:00:00.000Z" })]);
+  await db.orders.insert(documentFor("orders", { id: "here", ...scope }));
+  await replicate("customers", "orders");
+  expect(await rows()).toMatchObject([{ documentId: "here", failureCode: "REFERENCE_INACTIVE" }]);
+  await db.customers.modify("sara", (sara) => ({ ...sara, deletedAt: "", version: 2 }));
+  await rest();
+  expect(await rows()).toEqual([]);
+
+  isArchived = true;
+  await db.orders.insert(documentFor("orders", { id: "elsewhere", ...scope, clientOrderId: "e", orderNumber: 2 }));
+  await rest();
+  expect(await rows()).toMatchObject([{ documentId: "elsewhere", failureCode: "REFERENCE_INACTIVE" }]);
+  isArchived = false;
+  emit({
+    collection: "customers",
+    documents: [onWire(customer("sara", { version: 3 }))],
+    checkpoint: { updatedAt: "1", id: "x" },
+  });
+  await rest();
+  expect(await rows()).toEqual([]);
+});
+
 test("after somebody has moved here, the places that pay their earlier wage must arrive before the ledger counts", async () => {
   const checkpoint = { updatedAt: "1", id: "x" };
   const user = documentFor("users", { id: "u", brandId: "b", deletedAt: "", role: "cashier", storeIds: ["other"] });

@@ -12,6 +12,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
+import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";
 import { BackLink, ButtonLink } from "#ui/routes/ButtonLink.tsx";
@@ -24,7 +25,7 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function CustomerRecordView(props: CustomerRecordModel) {
-  const { customer, mayEdit, refusal, showsCrm, task, retire, restore } = props;
+  const { customer, mayEdit, refusal, showsCrm, task, retire } = props;
   const t = useStrings();
   const [isRetiring, setRetiring] = useState(false);
   const isRetired = customer.deletedAt !== "";
@@ -48,19 +49,7 @@ export function CustomerRecordView(props: CustomerRecordModel) {
         <Actions {...props} onRetire={askToRetire} />
         <ErrorRegion error={isRetiring ? undefined : task.error} />
         {refusal && !isRetired && <RefusalNotice {...refusal} />}
-        {isRetired && (
-          <Alert variant="warning" role="status" className="items-center">
-            <TriangleAlert />
-            <div className="flex items-center justify-between gap-group">
-              {t.customerRetired}
-              {mayEdit && (
-                <Button variant="outline" size="sm" disabled={task.isBusy} onClick={() => void restore()}>
-                  {t.restoreCustomer}
-                </Button>
-              )}
-            </div>
-          </Alert>
-        )}
+        <ArchivedCustomer customer={customer} text={t.customerRetired} />
         <Identity {...props} />
         {showsCrm && <CustomerCrmPanel customer={customer} mayEdit={mayEdit} />}
         <Profiles {...props} />

@@ -10,7 +10,7 @@ import type { DateRange } from "#ui/components/dates.ts";
 import { profilesForCustomer$ } from "#ui/db/customer-profiles/profiles.ts";
 import { type CustomerRecord, customerRecord$ } from "#ui/db/customers/record.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
-import { restoreCustomer, retireCustomer } from "#ui/db/customers/update-customer.ts";
+import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import type { ReadState } from "#ui/hooks/live-reads.ts";
@@ -31,11 +31,10 @@ export interface CustomerRecordModel {
   readonly history: CustomerHistoryModel | undefined;
   /** Formats an instant as a date in the store's time zone. `undefined` while the store loads. */
   readonly dayText: ((instant: string) => string) | undefined;
-  /** The state of `retire` and `restore`. */
+  /** The state of `retire`. */
   readonly task: Omit<Write, "run">;
-  /** Both resolve to whether the write succeeded. */
+  /** Resolves to whether the write succeeded. */
   readonly retire: () => Promise<boolean>;
-  readonly restore: () => Promise<boolean>;
 }
 
 export interface CustomerHistoryModel {
@@ -74,11 +73,6 @@ export function useCustomerRecord(customer: Customer): CustomerRecordModel {
       run("could not retire a customer", async () => {
         await retireCustomer(database, id, actor());
         log.info("customers", "customer retired from the record", { id });
-      }),
-    restore: () =>
-      run("could not restore a customer", async () => {
-        await restoreCustomer(database, id, actor());
-        log.info("customers", "customer restored from the record", { id });
       }),
   };
 }

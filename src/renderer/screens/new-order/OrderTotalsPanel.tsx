@@ -10,6 +10,7 @@ import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
+import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
 import { CustomerStandingBadges, CustomerStandingCaption } from "#ui/features/customers/Standing.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
@@ -85,30 +86,33 @@ function OrderCustomer({ model: { brand, order, writer, chooseCustomer, saving }
   }
   const standing = standings?.get(customer.id);
   return (
-    <div className="flex items-start gap-near">
-      <div className="min-w-0 flex-1">
-        <p className="flex items-center gap-near">
-          <bdi className="truncate text-base font-title">{customer.name}</bdi>
-          <CustomerStandingBadges standing={standing} />
-        </p>
-        <div className="flex flex-wrap items-baseline gap-x-near">
-          <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
-          <CustomerStandingCaption standing={standing} />
+    <>
+      <div className="flex items-start gap-near">
+        <div className="min-w-0 flex-1">
+          <p className="flex items-center gap-near">
+            <bdi className="truncate text-base font-title">{customer.name}</bdi>
+            <CustomerStandingBadges standing={standing} />
+          </p>
+          <div className="flex flex-wrap items-baseline gap-x-near">
+            <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
+            <CustomerStandingCaption standing={standing} />
+          </div>
         </div>
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label={t.orderChangeCustomer}
+          disabled={saving}
+          onClick={() => {
+            writer.setHeader({ customerId: "" });
+            focusCustomerBox();
+          }}
+        >
+          <X />
+        </Button>
       </div>
-      <Button
-        variant="ghost"
-        size="icon-sm"
-        aria-label={t.orderChangeCustomer}
-        disabled={saving}
-        onClick={() => {
-          writer.setHeader({ customerId: "" });
-          focusCustomerBox();
-        }}
-      >
-        <X />
-      </Button>
-    </div>
+      <ArchivedCustomer customer={customer} text={t.orderCustomerArchived} />
+    </>
   );
 }
 

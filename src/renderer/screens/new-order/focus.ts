@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import { openModal } from "#ui/components/modals.tsx";
+import { RESTORE_CUSTOMER_ID } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { goodsLineAnchorId } from "#ui/features/goods/line-texts.tsx";
 import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
@@ -56,7 +57,7 @@ export function useFocusMoves(): void {
 const focusSoon = (find: FindTarget) => requestFocus?.({ find });
 
 export const focusGoodsScan = (): void => focusSoon(goodsScanBox);
-export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID));
+export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID) ?? byId(RESTORE_CUSTOMER_ID));
 export const focusAddGarment = (): void => focusSoon(() => enabled(ADD_GARMENT_ID));
 export const focusLineSelect = (): void => focusSoon(() => byId(LINE_SELECT_ID));
 

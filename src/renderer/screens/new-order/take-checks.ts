@@ -1,5 +1,6 @@
 import { lineNeedsApproval, lineStopsOrder, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
+import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
@@ -55,6 +56,9 @@ export function firstObstacle(order: OrderInProgress, isMoneyRefused: boolean, t
   }
   if (!draft.businessLine) return { notice: t.orderPickLineFirst, place: { kind: "business-line" } };
   if (!order.customer) return { notice: t.orderCustomerRequired, place: { kind: "customer" } };
+  if (!isLiveRecord("customers", order.customer)) {
+    return { notice: t.orderCustomerArchived, place: { kind: "customer" } };
+  }
   if (order.isPromisePassed) return { notice: `${t.orderPromisedDate}: ${t.orderDayPassed}` };
   if (order.passedTrialId) {
     return {

@@ -1,6 +1,7 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
+import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
@@ -253,6 +254,24 @@ test("a trial after the promised day is refused before the payment, and its garm
   await setDraftTrialDate(database, draftId, "2099-01-02");
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
+});
+
+test("a customer who was archived meanwhile is restored before the order is taken", async () => {
+  const { database, confirm, take, press, click, orders } = await openPayment();
+  const archive = () => act(() => retireCustomer(database, CUSTOMER_ID, { userId: "u", name: "Head office" }));
+  await archive();
+  await confirm();
+  await vi.waitUntil(() => !dialog());
+  expect(await orders()).toEqual([]);
+  press("F10");
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe(WORDS.restoreCustomer));
+  expect(dialog()).toBeNull();
+
+  await click(WORDS.restoreCustomer);
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.restoreCustomer));
+  await take();
+  await confirm();
+  await vi.waitFor(async () => expect(await orders()).toHaveLength(1));
 });
 
 test("a parked order whose days have passed is refused before the payment", async () => {

@@ -11,6 +11,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
 import { customerRefusal$ } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
+import { CustomerLink } from "#ui/features/customers/CustomerLink.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
@@ -55,7 +56,7 @@ export function RefusedWrites({
                 <p className="text-destructive">
                   {row.failureCode ? errorText(renderErrorCode(row.failureCode, t)) : t.errorUnexpected}
                 </p>
-                {row.label?.advice && <p>{t[row.label.advice]}</p>}
+                {row.label && <Advice {...row.label} />}
                 {row.collectionName === "customers" && <CustomerAdvice customerId={row.documentId} />}
               </div>
               {mayDismiss && !row.label?.mustBeCancelled && (
@@ -83,7 +84,7 @@ export function RefusedWrites({
               </p>
             </Alert>
           )}
-          {pending.label?.advice && <p>{t[pending.label.advice]}</p>}
+          {pending.label && <Advice {...pending.label} />}
           <Alert variant="warning" role="presentation">
             <TriangleAlert />
             {t.syncDismissReturns}
@@ -91,6 +92,16 @@ export function RefusedWrites({
         </ConfirmDialog>
       )}
     </Card>
+  );
+}
+
+function Advice({ advice, customer }: RefusedLabel) {
+  const t = useStrings();
+  if (!advice) return null;
+  return (
+    <p>
+      {t[advice]} {customer && <CustomerLink {...customer} />}
+    </p>
   );
 }
 

@@ -2,6 +2,7 @@ import { from } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { isCancellable } from "#shared/business/orders/cancelling.ts";
 import { formatOrderNumber, formatPayoutNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
@@ -9,6 +10,7 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { findOpenSpell } from "#ui/db/garments/read-garment.ts";
 import { garmentOfRefused, isUnknownToHeadOffice } from "#ui/db/outbox/outbox.ts";
+import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
@@ -30,6 +32,8 @@ export interface RefusedLabel {
   readonly day?: BusinessDate;
   /** What to do about it. Absent if nothing is missing at head office. */
   readonly advice?: StringKey | undefined;
+  /** Whoever must be restored first. */
+  readonly customer?: Pick<Customer, "id" | "name"> | undefined;
   /** If dismissed now, it would stay in this till's totals with nothing to distinguish it from the accepted one. */
   readonly mustBeCancelled?: boolean;
   /** The path of the screen where it can be fixed. */
@@ -64,6 +68,14 @@ interface Refusal {
 
 type Describe = (database: TillDatabase, id: string, refusal: Refusal) => Promise<RefusedLabel | undefined>;
 
+/** Head office refuses what is new for an archived customer, and takes it once they are restored. */
+async function waitingForCustomer(database: TillDatabase, { code }: Refusal, customerId: string) {
+  if (code !== "REFERENCE_INACTIVE") return undefined;
+  const customer = await database.customers.get(customerId);
+  const isArchived = customer && !isLiveRecord("customers", customer);
+  return isArchived ? ({ advice: "syncRestoreCustomerAdvice", customer } as const) : { advice: undefined };
+}
+
 /** Only for what head office lacks. Recording a refused change again would make a second order beside the first. */
 const recordAgain = ({ isNew }: Refusal, document: { readonly cancelledAt?: string | undefined }) =>
   isNew && !document.cancelledAt ? "syncRecordAgainAdvice" : undefined;
@@ -91,10 +103,11 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
         number: formatOrderNumber(order),
         ...aboutOrder(order),
         advice: refusal.code === "WRITE_CONFLICT" ? "orderContestedAdvice" : recordAgain(refusal, order),
+        ...(await waitingForCustomer(database, refusal, order.customerId)),
       }
     );
   },
-  async payments(database, id, { isNew }) {
+  async payments(database, id, refusal) {
     const payment = await database.payments.get(id);
     return (
       payment && {
@@ -102,7 +115,8 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
         number: formatReceiptNumber(payment),
         name: payment.customerName,
         // A refused receipt stays in this till's totals, so recording it again would count it twice.
-        advice: isNew && !payment.cancelledAt ? "paymentRefusedAdvice" : undefined,
+        advice: refusal.isNew && !payment.cancelledAt ? "paymentRefusedAdvice" : undefined,
+        ...(await waitingForCustomer(database, refusal, payment.customerId)),
       }
     );
   },

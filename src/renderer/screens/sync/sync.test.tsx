@@ -185,6 +185,8 @@ test("only what head office lacks is to be recorded again", async () => {
   const garment = { orderId: "o", status: "with_designer", designerId: "zahra" } as const;
   await database.orders.insert(documentFor("orders", { id: "o" }));
   await database.orders.insert(documentFor("orders", { id: "changed" }));
+  await database.orders.insert(documentFor("orders", { id: "held back", customerId: "sara" }));
+  await database.customers.insert(documentFor("customers", { id: "sara", deletedAt: "2026-01-01T00:00:00.000Z" }));
   await database.order_details.insert(documentFor("order_details", { id: "g", ...garment, detailNumber: 1 }));
   await database.order_details.insert(
     documentFor("order_details", { id: "h", ...garment, designerId: "ali", detailNumber: 2 }),
@@ -199,6 +201,7 @@ test("only what head office lacks is to be recorded again", async () => {
   const cases = [
     ["orders", "o", "VALIDATION_FAILED", {}, "syncRecordAgainAdvice"],
     ["orders", "changed", "IMMUTABLE_FIELD", { base }, undefined],
+    ["orders", "held back", "REFERENCE_INACTIVE", {}, "syncRestoreCustomerAdvice"],
     ["designer_assignments", "same artisan", "DUPLICATE", { withdrawnFrom: "g" }, undefined],
     ["designer_assignments", "another artisan", "DUPLICATE", { withdrawnFrom: "h" }, "syncWorkGivenTwiceAdvice"],
     ["day_closings", "second", "DUPLICATE", {}, undefined],

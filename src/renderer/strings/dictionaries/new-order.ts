@@ -9,6 +9,8 @@ const en = {
   orderSaveCustomer: "Save the customer",
   orderChangeCustomer: "Change the customer",
   orderCustomerRequired: "Choose the customer first.",
+  orderCustomerArchived:
+    "This customer has been archived. Restore them or choose another one before you take the order.",
   orderBusinessLine: "Business line",
   orderBusinessLineLocked: "Fixed while the order has lines.",
   orderDetailsSection: "Details",
@@ -71,6 +73,7 @@ const fa: Translated<typeof en> = {
   orderSaveCustomer: "ثبت مشتری",
   orderChangeCustomer: "تغییر مشتری",
   orderCustomerRequired: "اول مشتری را انتخاب کنید.",
+  orderCustomerArchived: "این مشتری بایگانی شده است. پیش از ثبت سفارش او را برگردانید یا مشتری دیگری انتخاب کنید.",
   orderBusinessLine: "نوع کار",
   orderBusinessLineLocked: "تا سفارش ردیفی دارد، نوع کار عوض نمی‌شود.",
   orderDetailsSection: "جزئیات",
@@ -133,6 +136,7 @@ const ur: Translated<typeof en> = {
   orderSaveCustomer: "گاہک محفوظ کریں",
   orderChangeCustomer: "گاہک بدلیں",
   orderCustomerRequired: "پہلے گاہک چنیں۔",
+  orderCustomerArchived: "یہ گاہک آرکائیو ہو چکا ہے۔ آرڈر درج کرنے سے پہلے اسے بحال کریں یا کوئی اور گاہک چنیں۔",
   orderBusinessLine: "کام کی قسم",
   orderBusinessLineLocked: "جب تک آرڈر میں کچھ ہے، یہ نہیں بدلتی۔",
   orderDetailsSection: "تفصیلات",
@@ -186,4 +190,9 @@ const ur: Translated<typeof en> = {
   orderOpenTicket: "آرڈر کھولیں",
 };
 
-export const newOrder = dictionary({ en, fa, ur, constraints: { line_switched_off: "orderLineSwitchedOff" } });
+export const newOrder = dictionary({
+  en,
+  fa,
+  ur,
+  constraints: { line_switched_off: "orderLineSwitchedOff", customer_archived: "orderCustomerArchived" },
+});

@@ -54,6 +54,8 @@ const en = {
   syncRefusedIntro: "Head office did not accept these.",
   syncRecordAgainAdvice:
     "It is missing at head office. Record it again at the counter: it gets a new number and goes through.",
+  syncRestoreCustomerAdvice:
+    "The customer is archived. Restore them, and this is sent again by itself. Do not record it again.",
   syncRefusedOrder: "Order",
   syncRefusedPayment: "Receipt",
   syncRefusedGarment: "Garment",
@@ -164,6 +166,8 @@ const fa: Translated<typeof en> = {
   syncRefusedTitle: "نوشته‌های ردشده",
   syncRefusedIntro: "دفتر مرکزی این‌ها را نپذیرفت.",
   syncRecordAgainAdvice: "دفتر مرکزی این را ندارد. آن را دوباره در باجه ثبت کنید؛ شمارهٔ تازه می‌گیرد و فرستاده می‌شود.",
+  syncRestoreCustomerAdvice:
+    "این مشتری بایگانی شده است. او را برگردانید تا این خودبه‌خود دوباره فرستاده شود. دوباره ثبتش نکنید.",
   syncRefusedOrder: "سفارش",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",
@@ -274,6 +278,8 @@ const ur: Translated<typeof en> = {
   syncRefusedIntro: "ہیڈ آفس نے یہ قبول نہیں کیے۔",
   syncRecordAgainAdvice:
     "یہ ہیڈ آفس کے پاس نہیں ہے۔ اسے کاؤنٹر پر دوبارہ درج کریں؛ اسے نیا نمبر ملے گا اور وہ چلا جائے گا۔",
+  syncRestoreCustomerAdvice:
+    "گاہک آرکائیو ہے۔ اسے بحال کریں تو یہ خود بخود دوبارہ بھیج دیا جائے گا۔ اسے دوبارہ درج نہ کریں۔",
   syncRefusedOrder: "آرڈر",
   syncRefusedPayment: "رسید",
   syncRefusedGarment: "لباس",

@@ -5,9 +5,11 @@ export const PAYMENT_RULES = defineRules("payments", {
     storeId: { target: "stores", required: true, invariants: ["SAME_BRAND"] },
     // A cancelled order still allows refunds. `NO_RECEIPT_AGAINST_CANCELLED_ORDER` refuses receipts.
     orderId: { target: "orders", required: true, allowInactiveTarget: true, invariants: ["SAME_BRAND"] },
+    // The orders of an archived customer are still paid and refunded.
     customerId: {
       target: "customers",
       required: true,
+      allowInactiveTarget: true,
       invariants: ["SAME_BRAND"],
       denormalize: [{ field: "customerName", fromField: "name" }],
     },
