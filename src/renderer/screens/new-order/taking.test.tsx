@@ -9,7 +9,7 @@ import { readDraft, setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/d
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
-import { BRAND_ID } from "#ui/db/testing/till.ts";
+import { BRAND_ID, MARYAM } from "#ui/db/testing/till.ts";
 import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
@@ -258,7 +258,7 @@ test("a trial after the promised day is refused before the payment, and its garm
 
 test("a customer who was archived meanwhile is restored before the order is taken", async () => {
   const { database, confirm, take, press, click, orders } = await openPayment();
-  const archive = () => act(() => retireCustomer(database, CUSTOMER_ID, { userId: "u", name: "Head office" }));
+  const archive = () => act(() => retireCustomer(database, CUSTOMER_ID, MARYAM));
   await archive();
   await confirm();
   await vi.waitUntil(() => !dialog());
