@@ -21,8 +21,13 @@ export function createCustomerPool(shop: ShopBuilder) {
   const { people, words } = description;
   const byGender: Readonly<Record<"women" | "men", Customer[]>> = { women: [], men: [] };
   const phones = new Set<string>();
+  let stranger: Customer | undefined;
 
   return {
+    /** Returns the one customer who stands for all strangers. */
+    walkIn: (at: number, till: Draft<"devices">, cashier: Actor): Customer =>
+      (stranger ??= register(words.walkIn, at, till, cashier)),
+
     /** Returns the next customer, who may be new or returning. */
     next(
       wanted: LineDescription["customers"],
@@ -34,7 +39,8 @@ export function createCustomerPool(shop: ShopBuilder) {
       const gender = wanted === "all" ? random.pick(["women", "men"] as const) : wanted;
       const known = byGender[gender];
       if (known.length > 0 && random.chance(returning)) return random.pick(known);
-      const customer = register(gender === "women", at, till, cashier);
+      const firstName = random.pick(gender === "women" ? people.women : people.men);
+      const customer = register(`${firstName} ${random.pick(people.families)}`, at, till, cashier);
       known.push(customer);
       return customer;
     },
@@ -89,9 +95,7 @@ export function createCustomerPool(shop: ShopBuilder) {
     },
   };
 
-  function register(isWoman: boolean, at: number, till: Draft<"devices">, cashier: Actor): Customer {
-    const firstName = random.pick(isWoman ? people.women : people.men);
-    const name = `${firstName} ${random.pick(people.families)}`;
+  function register(name: string, at: number, till: Draft<"devices">, cashier: Actor): Customer {
     const phone = unusedPhone();
     const record = shop.add("customers", at, cashier, {
       clientCustomerId: random.id(at),

@@ -61,6 +61,8 @@ interface ShopWords {
   readonly orderCancelled: string;
   readonly paymentVoided: string;
   readonly cashShort: string;
+  /** The name under which strangers buy. */
+  readonly walkIn: string;
   readonly trialChange: string;
   readonly bonus: string;
   readonly leave: { readonly sick: string; readonly yearly: string };

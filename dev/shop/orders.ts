@@ -58,9 +58,14 @@ function takeOrder(shop: ShopBuilder, counter: OrderTakingContext, at: number, d
   if (!device) throw new Error("The shop has no till.");
   // In its first weeks a shop meets new people; later most have been there before.
   const returning = Math.min(shop.scale.returning, (at - shop.since) / (40 * DAY));
-  const customer = customerPool.next(line.customers, at - 3 * MINUTE, device, cashier, returning);
-
   const isGoods = businessLine === "retail";
+  const arrivedAt = at - 3 * MINUTE;
+  // A shop without walk-ins draws no number, so that its other figures stay.
+  const customer =
+    isGoods && shop.scale.walkIns > 0 && random.chance(shop.scale.walkIns)
+      ? customerPool.walkIn(arrivedAt, device, cashier)
+      : customerPool.next(line.customers, arrivedAt, device, cashier, returning);
+
   const isRush = !isGoods && random.chance(0.08);
   const promisedAt = calendar.whenOpen(
     day.startsAt +

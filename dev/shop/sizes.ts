@@ -8,6 +8,8 @@ export interface ShopScale {
   readonly instalments: number;
   /** The share of orders from known customers, once the shop is established. */
   readonly returning: number;
+  /** The share of sales of goods that are entered for one customer who stands for all strangers. */
+  readonly walkIns: number;
   /** The described goods are repeated under other codes until there are this many variants. */
   readonly variants: number;
   /** How many sales one delivery lasts for. */
@@ -22,6 +24,7 @@ const QUIET = {
   extraPieces: 0,
   instalments: 1,
   returning: 0.65,
+  walkIns: 0,
   variants: 0,
   salesPerDelivery: [7, 16],
   tracedTiles: 0,
@@ -37,6 +40,7 @@ export const SHOP_SIZES = {
     extraPieces: 1,
     instalments: 4,
     returning: 0.4,
+    walkIns: 0.5,
     variants: 2000,
     salesPerDelivery: [1, 1],
     daysBetweenCounts: 84,

@@ -297,6 +297,7 @@ export const EMIRATES: ShopDescription = {
     orderCancelled: "Customer travelled",
     paymentVoided: "Entered twice",
     cashShort: "Change for one customer to be settled tomorrow",
+    walkIn: "Walk-in customer",
     trialChange: "Shorten by one inch",
     bonus: "Clean work, ahead of time",
     leave: { sick: "Sick leave", yearly: "Annual leave" },

@@ -352,6 +352,7 @@ export const IRAN: ShopDescription = {
     orderCancelled: "مشتری منصرف شد",
     paymentVoided: "دو بار ثبت شده بود",
     cashShort: "باقی پول یک مشتری فردا حساب می‌شود",
+    walkIn: "مشتری گذری",
     trialChange: "کمر دو سانت تنگ شود",
     bonus: "کار تمیز و زودتر از موعد",
     leave: { sick: "استعلاجی", yearly: "استحقاقی" },

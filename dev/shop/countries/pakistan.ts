@@ -295,6 +295,7 @@ export const PAKISTAN: ShopDescription = {
     orderCancelled: "گاہک نے ارادہ بدل لیا",
     paymentVoided: "دو بار درج ہو گئی تھی",
     cashShort: "ایک گاہک کا بقایا کل ملے گا",
+    walkIn: "عام گاہک",
     trialChange: "کمر آدھا انچ تنگ کریں",
     bonus: "وقت سے پہلے صاف کام",
     leave: { sick: "بیماری", yearly: "سالانہ چھٹی" },

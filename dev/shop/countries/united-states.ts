@@ -255,6 +255,7 @@ export const UNITED_STATES: ShopDescription = {
     orderCancelled: "Customer changed their mind",
     paymentVoided: "Entered twice",
     cashShort: "Change for one customer to be settled tomorrow",
+    walkIn: "Walk-in customer",
     trialChange: "Take in the waist by half an inch",
     bonus: "Clean work, ahead of time",
     leave: { sick: "Sick leave", yearly: "Vacation" },

@@ -27,6 +27,8 @@ export const LOCAL_INDEXES = {
     // One artisan's work in a period, without reading everybody else's.
     ["brandId", "designerId", "endedAt"],
   ],
+  // A customer's newest payments: a walk-in customer has thousands.
+  payments: [["brandId", "customerId", "paidAt"]],
   // A branch's newest deliveries, without reading its whole ledger.
   stock_movements: [["brandId", "storeId", "reason", "occurredAt"]],
 } as const satisfies Indexes;
