@@ -16,21 +16,38 @@ export interface WholeAnswer {
   readonly date: string | null;
 }
 
-/** The time limit covers the whole body: a response that is cut off or too slow fails. */
+/** A line that sends less than this, 64 kbit/s, counts as broken. */
+const SLOWEST_BYTES_PER_MS = 8;
+
+/**
+ * Fails if the server is silent for `silenceMs`, or cuts its answer off. A long answer may take as long as it likes, or a
+ * slow line would never bring it. How much of the request has left is not known, so a long one only gets more time.
+ */
 export async function fetchWhole(
   { netFetch, clock }: Net,
   url: string,
-  init: RequestInit,
-  limitMs: number,
+  init: Omit<RequestInit, "body"> & { readonly body?: string },
+  silenceMs: number,
 ): Promise<WholeAnswer> {
   const controller = new AbortController();
-  const cancelLimit = clock.after(limitMs, () =>
-    controller.abort(new Error(`timed out: no complete answer within ${limitMs / 1000} seconds`)),
-  );
+  let cancelLimit = () => {};
+  const expectBytesWithin = (ms: number) => {
+    cancelLimit();
+    cancelLimit = clock.after(ms, () =>
+      controller.abort(new Error(`timed out: nothing came for ${Math.round(ms / 1000)} seconds`)),
+    );
+  };
   try {
-    const response = await netFetch(url, { ...init, signal: controller.signal });
-    const { ok, status, headers } = response;
-    return { ok, status, text: await response.text(), date: headers.get("date") };
+    expectBytesWithin(silenceMs + Math.floor(Buffer.byteLength(init.body ?? "") / SLOWEST_BYTES_PER_MS));
+    const { ok, status, headers, body } = await netFetch(url, { ...init, signal: controller.signal });
+    expectBytesWithin(silenceMs);
+    const decoder = new TextDecoder();
+    let text = "";
+    for await (const bytes of (body ?? []) as AsyncIterable<Uint8Array>) {
+      expectBytesWithin(silenceMs);
+      text += decoder.decode(bytes, { stream: true });
+    }
+    return { ok, status, text: text + decoder.decode(), date: headers.get("date") };
   } finally {
     cancelLimit();
   }

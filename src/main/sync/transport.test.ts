@@ -266,7 +266,7 @@ test.each<[string, Answer, ErrorCode]>([
   expect(await failureOf(till.syncPull(PULL))).toMatchObject({ code });
 });
 
-test("a response must be complete within 20 seconds", async () => {
+test("20 seconds of silence fail a request", async () => {
   const clock = createTestClock();
   const netFetch: TransportOptions["netFetch"] = async (url, init) => {
     const response = await fetch(url, init);

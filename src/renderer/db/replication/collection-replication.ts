@@ -22,8 +22,8 @@ import type { DocumentStore } from "#ui/db/store/document-store.ts";
 export const SYNC_DEFAULT_BATCH_SIZE = 50;
 
 /**
- * A pull that fails after this long was probably too large for the connection: the host times out after 20 seconds, and
- * a pattern tile can be a megabyte. The page size is halved until the pull has finished.
+ * A pull that fails after this long was probably too large for a line that is often cut: a pattern tile can be a
+ * megabyte. The page size is halved until the pull has finished.
  */
 const SLOW_PULL_MS = 10_000;
 
