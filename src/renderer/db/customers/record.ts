@@ -1,33 +1,45 @@
 import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
-import { contributionOf, type CustomerStanding, standingOf } from "#shared/business/customers/standing.ts";
 import { type OrderStatus, orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
-import { isInShop } from "#shared/business/workshop/garment-status.ts";
+import { IN_SHOP_STATUSES } from "#shared/business/workshop/garment-status.ts";
+import { promisedDateFor } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { type OrderView, viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
+import { viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
+import { ORDER_NUMBER_INDEX } from "#ui/db/orders/ticket-lookup.ts";
 import { shelfLabels$ } from "#ui/db/shelves/shelf-labels.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-
-const CUSTOMER_ORDER_CEILING = 200;
+import { type DayRange, instantBounds } from "#ui/db/workshop/garment-rows.ts";
+import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 interface CustomerRecordQuery extends Branch {
   readonly customerId: string;
   readonly currencyCode: CurrencyCode;
   readonly zone: TradingZone;
-  /** Narrows `history` and `receipts` only. Both days are included. */
-  readonly range: { readonly from: BusinessDate; readonly to: BusinessDate } | undefined;
+  /** Narrows `history` and `receipts`. */
+  readonly range?: DayRange | undefined;
+  /** Narrows `history`. An empty list means any. */
+  readonly paymentStatuses: readonly Order["paymentStatus"][];
+  /** How many of the newest rows to read. A walk-in customer has thousands. */
+  readonly limits: { readonly history: number; readonly receipts: number };
 }
 
-/** What one customer has done at one branch. */
+/** The newest first. */
+interface Newest<Row> {
+  readonly rows: readonly Row[];
+  /** There are older ones, which a higher limit brings. */
+  readonly hasMore: boolean;
+}
+
+/** What one customer has done at one branch. Their figures are in `standing.ts`. */
 export interface CustomerRecord {
-  readonly standing: CustomerStanding;
   /** The oldest order first. */
   readonly inShop: readonly {
     readonly garment: OrderDetail;
@@ -35,91 +47,100 @@ export interface CustomerRecord {
     readonly dueDate: BusinessDate | undefined;
     readonly shelfLabel: string | undefined;
   }[];
-  /** The newest first, as are `receipts`. */
-  readonly history: readonly {
+  readonly history: Newest<{
     readonly order: Order;
     readonly status: OrderStatus;
     readonly totals: OrderTotals;
     readonly garmentCount: number;
-  }[];
-  /** `order` is absent when it is older than the orders that were read. */
-  readonly receipts: readonly { readonly payment: Payment; readonly order: Order | undefined }[];
-  /** There may be older orders than those counted. */
-  readonly atCeiling: boolean;
+  }>;
+  /** `order` is absent while it has yet to arrive. */
+  readonly receipts: Newest<{ readonly payment: Payment; readonly order: Order | undefined }>;
 }
 
-interface Documents {
-  /** With all of their payments: a balance is wrong if one is left out. */
-  readonly views: readonly OrderView[];
-  /** The customer's newest payments, for the list. */
-  readonly receipts: readonly Payment[];
-  readonly labels: ReadonlyMap<string, string>;
-}
+export const customerRecord$ = (database: TillDatabase, query: CustomerRecordQuery): Observable<CustomerRecord> =>
+  combineLatest({
+    inShop: inShop$(database, query),
+    history: history$(database, query),
+    receipts: receipts$(database, query),
+  });
 
-export function customerRecord$(database: TillDatabase, query: CustomerRecordQuery): Observable<CustomerRecord> {
-  const { brandId, storeId, customerId } = query;
-  const newest = { selector: { brandId, storeId, customerId }, limit: CUSTOMER_ORDER_CEILING };
+const inShop$ = (
+  database: TillDatabase,
+  { brandId, storeId, customerId }: CustomerRecordQuery,
+): Observable<CustomerRecord["inShop"]> =>
+  garmentsInStatuses$(database, { brandId, storeId }, IN_SHOP_STATUSES).pipe(
+    switchMap((all) => {
+      const rows = all.filter(({ order }) => order.customerId === customerId).sort(byTicketThenGarment);
+      const ids = rows.flatMap(({ garment }) => garment.shelfId || []);
+      const labels$ = ids.length > 0 ? shelfLabels$(database, { storeId, ids }) : of(new Map<string, string>());
+      return labels$.pipe(
+        map((labels) =>
+          rows.map(({ garment, order }) => ({
+            garment,
+            order,
+            dueDate: promisedDateFor(garment, order),
+            shelfLabel: labels.get(garment.shelfId ?? ""),
+          })),
+        ),
+      );
+    }),
+  );
+
+function history$(database: TillDatabase, query: CustomerRecordQuery): Observable<CustomerRecord["history"]> {
+  const { brandId, storeId, customerId, paymentStatuses, limits } = query;
   const orders$ = database.orders.find({
-    ...newest,
+    selector: {
+      ...{ brandId, storeId, customerId, createdAt: instantsOf(query) },
+      ...(paymentStatuses.length > 0 && { paymentStatus: { $in: paymentStatuses } }),
+    },
     index: ["brandId", "customerId", "createdAt"],
     sort: { createdAt: "desc" },
+    limit: limits.history + 1,
   }).$;
-  const receipts$ = database.payments.find({
-    ...newest,
-    index: ["brandId", "customerId"],
-    sort: { paidAt: "desc" },
-    scans: true,
-  }).$;
-
-  const withLabels = (views: readonly OrderView[]) => {
-    const ids = views
-      .flatMap(({ garments }) => garments.filter(({ status }) => isInShop(status)))
-      .flatMap(({ shelfId }) => shelfId || []);
-    const labels$ = ids.length > 0 ? shelfLabels$(database, { storeId, ids }) : of(new Map<string, string>());
-    return labels$.pipe(map((labels) => ({ views, labels })));
-  };
-  const booked$ = orders$.pipe(
-    switchMap((orders) => viewsOfOrders$(database, orders, query)),
-    switchMap(withLabels),
-  );
-  return combineLatest([booked$, receipts$]).pipe(
-    map(([booked, receipts]) => assemble({ ...booked, receipts: booked.views.length > 0 ? receipts : [] }, query)),
-  );
-}
-
-function assemble({ views, receipts, labels }: Documents, query: CustomerRecordQuery): CustomerRecord {
-  const orders = views.map(({ order }) => order);
-  const isInRange = rangeTest(query);
-  return {
-    standing: standingOf(views.map(contributionOf), query.currencyCode),
-    inShop: views.toReversed().flatMap(({ order, garments: own }) =>
-      own
-        .filter(({ status }) => isInShop(status))
-        .map((garment) => ({
-          garment,
-          order,
-          dueDate: garment.promisedDeliveryDate ?? order.promisedDeliveryDate,
-          shelfLabel: labels.get(garment.shelfId ?? ""),
+  return orders$.pipe(
+    switchMap((orders) =>
+      viewsOfOrders$(database, orders.slice(0, limits.history), query).pipe(
+        map((views) => ({
+          rows: views.map(({ order, garments, totals }) => ({
+            order,
+            status: orderStatusOf(order, garments),
+            totals,
+            garmentCount: garments.length,
+          })),
+          hasMore: orders.length > limits.history,
         })),
+      ),
     ),
-    history: views
-      .filter(({ order }) => isInRange(order.createdAt))
-      .map((view) => ({
-        order: view.order,
-        status: orderStatusOf(view.order, view.garments),
-        totals: view.totals,
-        garmentCount: view.garments.length,
-      })),
-    receipts: receipts
-      .filter(({ paidAt }) => isInRange(paidAt))
-      .map((payment) => ({ payment, order: orders.find(({ id }) => id === payment.orderId) })),
-    atCeiling: orders.length >= CUSTOMER_ORDER_CEILING,
-  };
+  );
 }
 
-function rangeTest({ range, zone }: CustomerRecordQuery): (instant: string) => boolean {
-  if (!range) return () => true;
-  const { from } = businessDateRangeInZone(range.from, zone);
-  const { to } = businessDateRangeInZone(range.to, zone);
-  return (instant) => compareInstants(from, instant) <= 0 && compareInstants(instant, to) < 0;
+function receipts$(database: TillDatabase, query: CustomerRecordQuery): Observable<CustomerRecord["receipts"]> {
+  const { brandId, storeId, customerId, limits } = query;
+  const payments$ = database.payments.find({
+    selector: { brandId, storeId, customerId, paidAt: instantsOf(query) },
+    index: ["brandId", "customerId", "paidAt"],
+    sort: { paidAt: "desc" },
+    limit: limits.receipts + 1,
+  }).$;
+  return payments$.pipe(
+    switchMap((payments) => {
+      const shown = payments.slice(0, limits.receipts);
+      const id = { $in: [...new Set(shown.map(({ orderId }) => orderId))] };
+      // Orders are read by id. The index is named only because this collection requires one.
+      return database.orders.find({ selector: { id }, index: ORDER_NUMBER_INDEX }).$.pipe(
+        map((orders) => {
+          const byId = new Map(orders.map((order) => [order.id, order]));
+          return {
+            rows: shown.map((payment) => ({ payment, order: byId.get(payment.orderId) })),
+            hasMore: payments.length > limits.receipts,
+          };
+        }),
+      );
+    }),
+  );
 }
+
+const byTicketThenGarment = (a: GarmentWithOrder, b: GarmentWithOrder): number =>
+  compareInstants(a.order.createdAt, b.order.createdAt) || a.garment.detailNumber - b.garment.detailNumber;
+
+const instantsOf = ({ range, zone }: CustomerRecordQuery) => (range ? instantBounds(range, zone) : { $exists: true });

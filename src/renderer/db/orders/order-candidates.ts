@@ -5,7 +5,6 @@ import { type Order, orderSchema } from "#shared/collections/order/order.schema.
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
@@ -16,6 +15,7 @@ import { idsWithHandOver$, unfinishedOrders$ } from "#ui/db/orders/unfinished-or
 import type { Selector } from "#ui/db/store/query.ts";
 import { matcherOf, testsOf } from "#ui/db/store/selector.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { type DayRange, instantBounds } from "#ui/db/workshop/garment-rows.ts";
 
 /*
  * Selects the candidate orders for the order list. Each filter uses the index that keeps the read small in a large
@@ -28,8 +28,7 @@ export interface OrderFilters {
   readonly businessLines: readonly BusinessLine[];
   readonly workStatuses: readonly OrderStatus[];
   readonly takenByIds: readonly string[];
-  /** Both days are included. */
-  readonly range?: { readonly from: BusinessDate; readonly to: BusinessDate } | undefined;
+  readonly range?: DayRange | undefined;
 }
 
 interface FilteredBranch extends OrderFilters, Branch {
@@ -247,13 +246,7 @@ function baseSelector(query: FilteredBranch): Selector<"orders"> {
   };
 }
 
-const createdAtBounds = ({ range, zone }: FilteredBranch) =>
-  range && {
-    createdAt: {
-      $gte: businessDateRangeInZone(range.from, zone).from,
-      $lt: businessDateRangeInZone(range.to, zone).to,
-    },
-  };
+const createdAtBounds = ({ range, zone }: FilteredBranch) => range && { createdAt: instantBounds(range, zone) };
 
 const NEWEST = { createdAt: "desc" } as const;
 const NONE$: Orders$ = of([]);

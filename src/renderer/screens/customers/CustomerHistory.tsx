@@ -1,6 +1,7 @@
 import PackageCheck from "lucide-react/icons/package-check";
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { Link } from "react-router";
+import type { CustomerStanding } from "#shared/business/customers/standing.ts";
 import { formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -8,10 +9,10 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
+import { ChipGroup } from "#ui/components/ChipGroup.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
-import { FilterChips } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
@@ -32,23 +33,15 @@ import type { Strings } from "#ui/strings/string-table.ts";
 import { dayIn, dayText } from "#ui/utils/brand-dates.ts";
 
 /** The customer's standing, garments in the shop, orders and payments at this branch. */
-export function CustomerHistory({ record, readFailure, brand, zone, range, setRange }: CustomerHistoryModel) {
+export function CustomerHistory(props: CustomerHistoryModel) {
+  const { standing, record, readFailure, brand, zone, filter, setFilter, readMore } = props;
+  const { range, paymentStatuses } = filter;
   const t = useStrings();
-  const [statuses, setStatuses] = useState<readonly string[]>([]);
   const day = (instant: string) => <Latin>{dayIn(brand, zone, instant)}</Latin>;
-  const orders = record?.history.filter(
-    ({ totals }) => statuses.length === 0 || statuses.includes(totals.computedPaymentStatus),
-  );
   const period = `${range?.from} ${range?.to}`;
-
-  function clear() {
-    setRange(undefined);
-    setStatuses([]);
-  }
-
   return (
     <>
-      <Figures record={record} day={day} />
+      <Figures standing={standing} day={day} />
       <ErrorRegion error={readFailure} />
       {!readFailure && (
         <PagedSection
@@ -61,31 +54,37 @@ export function CustomerHistory({ record, readFailure, brand, zone, range, setRa
           columns={inShopColumns(t, brand)}
         />
       )}
-      <FilterBar appliedCount={Number(range !== undefined) + Number(statuses.length > 0)} onClear={clear}>
+      <FilterBar
+        appliedCount={Number(range !== undefined) + Number(paymentStatuses.length > 0)}
+        onClear={() => setFilter({ paymentStatuses: [] })}
+      >
         <div className="self-center">
           <FilterDateRange
             label={t.customerRecordRange}
             value={range}
-            onChange={setRange}
+            onChange={(days) => setFilter({ ...filter, range: days })}
             calendarSystem={brand.calendarSystem}
             countryCode={brand.countryCode}
             zone={zone}
           />
         </div>
-        <FilterChips
+        <ChipGroup
           label={t.ordersColumnPayment}
-          options={ORDER_PAYMENT_STATUSES.map((value) => ({ value, label: paymentStatusLabel(value, t) }))}
-          value={statuses}
-          onChange={setStatuses}
+          all={ORDER_PAYMENT_STATUSES}
+          labelOf={paymentStatusLabel}
+          value={paymentStatuses}
+          onChange={(chosen) => setFilter({ ...filter, paymentStatuses: chosen })}
         />
       </FilterBar>
       {!readFailure && (
         <>
           <PagedSection
-            key={`orders ${period} ${statuses.join()}`}
+            key={`orders ${period} ${paymentStatuses.join()}`}
             title={t.customerOrdersHeading}
-            empty={statuses.length > 0 ? t.customerOrdersNoMatch : t.customerOrdersEmpty}
-            rows={orders}
+            empty={paymentStatuses.length > 0 ? t.customerOrdersNoMatch : t.customerOrdersEmpty}
+            rows={record?.history.rows}
+            hasMore={record?.history.hasMore}
+            onReadMore={() => readMore("history")}
             idOf={({ order }) => order.id}
             columns={historyColumns(t, day)}
           />
@@ -93,7 +92,9 @@ export function CustomerHistory({ record, readFailure, brand, zone, range, setRa
             key={`payments ${period}`}
             title={t.customerReceiptsHeading}
             empty={t.customerReceiptsEmpty}
-            rows={record?.receipts}
+            rows={record?.receipts.rows}
+            hasMore={record?.receipts.hasMore}
+            onReadMore={() => readMore("receipts")}
             idOf={({ payment }) => payment.id}
             columns={receiptColumns(t, day)}
           />
@@ -104,13 +105,12 @@ export function CustomerHistory({ record, readFailure, brand, zone, range, setRa
 }
 
 type Day = (instant: string) => ReactNode;
-type ColumnsOf<List extends "inShop" | "history" | "receipts"> = readonly Column<CustomerRecord[List][number]>[];
+type ColumnsOf<Rows extends readonly unknown[]> = readonly Column<Rows[number]>[];
 
 const NOT_NARROW = "max-md:hidden";
 
-function Figures({ record, day }: { readonly record: CustomerRecord | undefined; readonly day: Day }) {
+function Figures({ standing, day }: { readonly standing: CustomerStanding | undefined; readonly day: Day }) {
   const t = useStrings();
-  const standing = record?.standing;
   return (
     <section className="grid gap-near">
       <div className="grid grid-cols-3 gap-field">
@@ -123,7 +123,6 @@ function Figures({ record, day }: { readonly record: CustomerRecord | undefined;
         <span aria-hidden> · </span>
         {t.customerBalanceNote}
       </p>
-      {record?.atCeiling && <p className="text-xs text-warning">{t.customerHistoryCapped}</p>}
     </section>
   );
 }
@@ -134,7 +133,7 @@ const Ticket = ({ order, garment }: { readonly order: Order; readonly garment?: 
   </Link>
 );
 
-const inShopColumns = (t: Strings, brand: Brand): ColumnsOf<"inShop"> => [
+const inShopColumns = (t: Strings, brand: Brand): ColumnsOf<CustomerRecord["inShop"]> => [
   { heading: t.garmentsColumnTicket, cell: ({ order, garment }) => <Ticket order={order} garment={garment} /> },
   { heading: t.ordersColumnWork, cell: ({ garment }) => <GarmentStateBadge garment={garment} /> },
   {
@@ -153,7 +152,7 @@ const inShopColumns = (t: Strings, brand: Brand): ColumnsOf<"inShop"> => [
   },
 ];
 
-const historyColumns = (t: Strings, day: Day): ColumnsOf<"history"> => [
+const historyColumns = (t: Strings, day: Day): ColumnsOf<CustomerRecord["history"]["rows"]> => [
   { heading: t.ordersColumnTaken, cell: ({ order }) => day(order.createdAt) },
   {
     heading: t.ordersColumnTicket,
@@ -178,7 +177,7 @@ const historyColumns = (t: Strings, day: Day): ColumnsOf<"history"> => [
   },
 ];
 
-const receiptColumns = (t: Strings, day: Day): ColumnsOf<"receipts"> => [
+const receiptColumns = (t: Strings, day: Day): ColumnsOf<CustomerRecord["receipts"]["rows"]> => [
   { heading: t.ordersColumnTaken, cell: ({ payment }) => day(payment.paidAt) },
   {
     heading: t.customerColumnReceipt,

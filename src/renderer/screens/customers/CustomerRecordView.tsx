@@ -39,7 +39,7 @@ export function CustomerRecordView(props: CustomerRecordModel) {
         title={
           <span className="flex items-center gap-near">
             <bdi className="truncate">{customer.name}</bdi>
-            <CustomerStandingBadges standing={props.history?.record?.standing} />
+            <CustomerStandingBadges standing={props.history?.standing} />
           </span>
         }
       >

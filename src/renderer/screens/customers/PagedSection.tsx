@@ -21,22 +21,42 @@ interface PagedSectionProps<Item> {
   readonly emptyIcon?: ReactNode;
   /** `undefined` while they are read. */
   readonly rows: readonly Item[] | undefined;
+  /** There are more rows than were read. `onReadMore` asks for them before the last one is reached. */
+  readonly hasMore?: boolean | undefined;
+  readonly onReadMore?: () => void;
   readonly idOf: (row: Item) => string;
   readonly columns: readonly Column<Item>[];
 }
 
 /** A counted table that shows a page more at each press. A new `key` starts it at one page again. */
-export function PagedSection<Item>({ title, hint, empty, emptyIcon, rows, idOf, columns }: PagedSectionProps<Item>) {
+export function PagedSection<Item>({
+  title,
+  hint,
+  empty,
+  emptyIcon,
+  rows,
+  hasMore = false,
+  onReadMore,
+  idOf,
+  columns,
+}: PagedSectionProps<Item>) {
   const t = useStrings();
   const [shown, setShown] = useState(ROWS_PER_PAGE);
   const left = (rows?.length ?? 0) - shown;
+  const atLeast = hasMore ? "+" : "";
+
+  function showMore() {
+    setShown(shown + ROWS_PER_PAGE);
+    if (hasMore && left <= 2 * ROWS_PER_PAGE) onReadMore?.();
+  }
+
   return (
     <section aria-label={title} className="grid grid-cols-1 gap-field">
       <div className="flex flex-wrap items-center gap-near">
         <h2 className="text-lg font-title">{title}</h2>
         {rows && (
           <Badge variant="secondary">
-            <Latin>{formatNumber(rows.length)}</Latin>
+            <Latin>{formatNumber(rows.length) + atLeast}</Latin>
           </Badge>
         )}
         {hint && <p className="text-xs text-muted-foreground">{hint}</p>}
@@ -76,10 +96,10 @@ export function PagedSection<Item>({ title, hint, empty, emptyIcon, rows, idOf, 
       )}
       {left > 0 && (
         <div className="flex items-center gap-near">
-          <Button variant="outline" size="sm" onClick={() => setShown(shown + ROWS_PER_PAGE)}>
+          <Button variant="outline" size="sm" onClick={showMore}>
             {t.customerShowMore}
           </Button>
-          <Latin className="text-muted-foreground">{formatNumber(left)}</Latin>
+          <Latin className="text-muted-foreground">{formatNumber(left) + atLeast}</Latin>
         </div>
       )}
     </section>

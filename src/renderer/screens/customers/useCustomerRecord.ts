@@ -1,8 +1,10 @@
 import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
+import type { CustomerStanding } from "#shared/business/customers/standing.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -10,6 +12,7 @@ import type { DateRange } from "#ui/components/dates.ts";
 import { profilesForCustomer$ } from "#ui/db/customer-profiles/profiles.ts";
 import { type CustomerRecord, customerRecord$ } from "#ui/db/customers/record.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
+import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { useCrmOn } from "#ui/features/customers/useCrmOn.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
@@ -38,14 +41,27 @@ export interface CustomerRecordModel {
 }
 
 export interface CustomerHistoryModel {
-  /** `undefined` while it loads, and when it could not be read. */
+  /** `undefined` while it is read, and when it could not be read. */
+  readonly standing: CustomerStanding | undefined;
+  /** The same. */
   readonly record: CustomerRecord | undefined;
   readonly readFailure: string | undefined;
   readonly brand: Brand;
   readonly zone: TradingZone;
-  readonly range: DateRange | undefined;
-  readonly setRange: (range: DateRange | undefined) => void;
+  readonly filter: HistoryFilter;
+  readonly setFilter: (filter: HistoryFilter) => void;
+  /** Goes on reading one of the lists further back. */
+  readonly readMore: (list: keyof typeof FIRST_ROWS) => void;
 }
+
+interface HistoryFilter {
+  readonly range?: DateRange | undefined;
+  readonly paymentStatuses: readonly Order["paymentStatus"][];
+}
+
+/** The rows of each list that are read at first, and at each further step. */
+const ROWS_PER_READ = 200;
+const FIRST_ROWS = { history: ROWS_PER_READ, receipts: ROWS_PER_READ };
 
 export function useCustomerRecord(customer: Customer): CustomerRecordModel {
   const { database, terminal } = useBoot();
@@ -84,15 +100,34 @@ function useCustomerHistory(
 ): CustomerHistoryModel | undefined {
   const t = useStrings();
   const { session, can } = useSession();
-  const [range, setRange] = useState<DateRange>();
+  const [filter, setFilter] = useState<HistoryFilter>({ paymentStatuses: [] });
+  const [limits, setLimits] = useState(FIRST_ROWS);
   const storeId = session?.activeStoreId;
-  const isRead = can("order.view") && brand && zone && storeId;
-  const read = useTolerantStreamState(
-    "a customer's orders, receipts and standing on the record screen",
-    customerRecord$,
-    isRead && { brandId: brand.id, storeId, customerId, currencyCode: brand.currencyCode, zone, range },
+  const branch = can("order.view") &&
+    brand &&
+    storeId && { brandId: brand.id, storeId, currencyCode: brand.currencyCode };
+  const standings = useTolerantStream(
+    "a customer's standing on the record screen",
+    customerStanding$,
+    branch && { ...branch, customerIds: [customerId] },
   );
-  return isRead
-    ? { record: read.value, readFailure: firstFailureText(read, t), brand, zone, range, setRange }
-    : undefined;
+  const read = useTolerantStreamState(
+    "a customer's orders and receipts on the record screen",
+    customerRecord$,
+    branch && zone && { ...branch, customerId, zone, ...filter, limits },
+  );
+  if (!branch || !zone) return undefined;
+  return {
+    standing: standings?.get(customerId),
+    record: read.value,
+    readFailure: firstFailureText(read, t),
+    brand,
+    zone,
+    filter,
+    setFilter(changed) {
+      setFilter(changed);
+      setLimits(FIRST_ROWS);
+    },
+    readMore: (list) => setLimits({ ...limits, [list]: limits[list] + ROWS_PER_READ }),
+  };
 }

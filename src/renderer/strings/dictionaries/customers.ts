@@ -54,8 +54,6 @@ const en = {
   customerReceiptsHeading: "Payments",
   customerReceiptsEmpty: "This customer has no payments at this branch.",
   customerShowMore: "Show more",
-  customerHistoryCapped:
-    "This customer’s history is longer than what is counted here; only the newest orders are in these figures.",
   customerBinUnknown: "On a shelf whose name was not found",
   customerColumnAmount: "Amount",
   customerColumnMethod: "Method",
@@ -127,8 +125,6 @@ const fa: Translated<typeof en> = {
   customerReceiptsHeading: "پرداخت‌ها",
   customerReceiptsEmpty: "در این شعبه پرداختی برای این مشتری ثبت نشده است.",
   customerShowMore: "نمایش بیشتر",
-  customerHistoryCapped:
-    "سابقهٔ این مشتری بیش از چیزی است که اینجا شمرده شده؛ فقط تازه‌ترین سفارش‌ها در این ارقام آمده‌اند.",
   customerBinUnknown: "روی قفسه‌ای که نامش پیدا نشد",
   customerColumnAmount: "مبلغ",
   customerColumnMethod: "روش",
@@ -199,7 +195,6 @@ const ur: Translated<typeof en> = {
   customerReceiptsHeading: "ادائیگیاں",
   customerReceiptsEmpty: "اس برانچ میں اس گاہک کی کوئی ادائیگی درج نہیں۔",
   customerShowMore: "مزید دکھائیں",
-  customerHistoryCapped: "اس گاہک کے آرڈر یہاں گنے گئے آرڈروں سے زیادہ ہیں؛ ان اعداد میں صرف تازہ ترین آرڈر ہیں۔",
   customerBinUnknown: "ایسے شیلف پر جس کا نام نہیں ملا",
   customerColumnAmount: "رقم",
   customerColumnMethod: "طریقہ",
