@@ -90,7 +90,10 @@ function history$(database: TillDatabase, query: CustomerRecordQuery): Observabl
   const { brandId, storeId, customerId, paymentStatuses, limits } = query;
   const orders$ = database.orders.find({
     selector: {
-      ...{ brandId, storeId, customerId, createdAt: instantsOf(query) },
+      brandId,
+      storeId,
+      customerId,
+      createdAt: instantsOf(query),
       ...(paymentStatuses.length > 0 && { paymentStatus: { $in: paymentStatuses } }),
     },
     index: ["brandId", "customerId", "createdAt"],
