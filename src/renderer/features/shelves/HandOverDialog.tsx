@@ -1,6 +1,5 @@
 import PackageCheck from "lucide-react/icons/package-check";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import Undo2 from "lucide-react/icons/undo-2";
 import Wallet from "lucide-react/icons/wallet";
 import { type ReactNode, useState } from "react";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -12,7 +11,6 @@ import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { ShelfBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
-import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { type HandOverModel, useHandOver } from "#ui/features/shelves/useHandOver.ts";
@@ -37,7 +35,6 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
   const model = useHandOver(order, onHandedOver);
   const { view, isSaving, isFinalMissing } = model;
   const [isPaying, setPaying] = useState(false);
-  const [isRefunding, setRefunding] = useState(false);
   const owed = view?.totals.computedBalanceDue;
   const mayCollect = can("payment.record") && owed !== undefined && owed.amount > 0;
   // The garments have been handed over by then, so the caller is notified either way.
@@ -92,20 +89,13 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
             </p>
           ))}
           <OwedNotice
-            totals={view?.totals}
+            {...{ view, brand }}
+            disabled={isSaving}
             collect={
               mayCollect && (
                 <Button disabled={isSaving} onClick={() => setPaying(true)}>
                   <Wallet />
                   {t.paymentCollectTitle}
-                </Button>
-              )
-            }
-            refund={
-              can("payment.refund") && (
-                <Button disabled={isSaving} onClick={() => setRefunding(true)}>
-                  <Undo2 className="mirrored" />
-                  {t.paymentRefundAction}
                 </Button>
               )
             }
@@ -121,9 +111,6 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
           confirmText={model.chosen.length > 0 ? t.shelvesTakePaymentAndHandOver : undefined}
           onClose={() => setPaying(false)}
         />
-      )}
-      {isRefunding && view && brand && (
-        <OrderRefund {...{ view, brand }} onRefunded={() => setRefunding(false)} onClose={() => setRefunding(false)} />
       )}
     </StepDialog>
   );

@@ -1,35 +1,54 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import type { ReactNode } from "react";
-import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
+import Undo2 from "lucide-react/icons/undo-2";
+import { type ReactNode, useState } from "react";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
+import { Button } from "#ui/components/Button.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
+import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface OwedNoticeProps {
-  readonly totals: OrderTotals | undefined;
+  readonly view: OrderView | null | undefined;
+  readonly brand: Brand | undefined;
+  readonly disabled: boolean;
   /** The button that takes what the customer owes. */
   readonly collect?: ReactNode;
-  /** The button that gives back what the shop owes. */
-  readonly refund?: ReactNode;
 }
 
-/** Names what the customer or the shop still owes. Shows nothing when the order is settled. */
-export function OwedNotice({ totals, collect, refund }: OwedNoticeProps) {
+/** Names what the customer or the shop still owes, and gives back what the shop does. Shows nothing for a settled order. */
+export function OwedNotice({ view, brand, disabled, collect }: OwedNoticeProps) {
   const t = useStrings();
-  if (!totals) return null;
-  const { computedBalanceDue: due, computedOverpaidAmount: overpaid } = totals;
-  if (due.amount === 0 && overpaid.amount === 0) return null;
+  const { can } = useSession();
+  const [isRefunding, setRefunding] = useState(false);
+  if (!view) return null;
+  const { computedBalanceDue: due, computedOverpaidAmount: overpaid } = view.totals;
   const isDue = due.amount > 0;
+  const refund = can("payment.refund") && (
+    <Button disabled={disabled} onClick={() => setRefunding(true)}>
+      <Undo2 className="mirrored" />
+      {t.paymentRefundAction}
+    </Button>
+  );
   return (
-    <Alert variant="warning" role="status">
-      <TriangleAlert />
-      <div className="flex items-center justify-between gap-field">
-        <p>
-          <MoneyText money={isDue ? due : overpaid} className="block text-2xl leading-none *:first:font-figure" />{" "}
-          {isDue ? t.shelvesOwes : t.shelvesOverpaid}
-        </p>
-        {isDue ? collect : refund}
-      </div>
-    </Alert>
+    <>
+      {(isDue || overpaid.amount > 0) && (
+        <Alert variant="warning" role="status">
+          <TriangleAlert />
+          <div className="flex items-center justify-between gap-field">
+            <p>
+              <MoneyText money={isDue ? due : overpaid} className="block text-2xl leading-none *:first:font-figure" />{" "}
+              {isDue ? t.shelvesOwes : t.shelvesOverpaid}
+            </p>
+            {isDue ? collect : refund}
+          </div>
+        </Alert>
+      )}
+      {isRefunding && brand && (
+        <OrderRefund {...{ view, brand }} onRefunded={() => setRefunding(false)} onClose={() => setRefunding(false)} />
+      )}
+    </>
   );
 }

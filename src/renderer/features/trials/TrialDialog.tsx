@@ -82,7 +82,7 @@ function Step({ model }: ModelProps) {
     <>
       {model.step === "done_here" && <Note model={model} label={t.trialNoteQ} hint={t.trialNoteHint} />}
       <p>{t.trialFitsText}</p>
-      {model.may.deliver && <OwedNotice totals={model.totals} />}
+      {model.may.deliver && <OwedNotice view={model.view} brand={model.brand} disabled={model.isSaving} />}
     </>
   );
 }

@@ -1,10 +1,13 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { receipt } from "#shared/business/testing/documents.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
+import { money } from "#shared/utils/money.ts";
+import { untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import { TrialDialog } from "#ui/features/trials/TrialDialog.tsx";
-import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import { pressButton, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
 const { brandId, storeId, user } = context;
@@ -66,6 +69,16 @@ test("a trial that another till has recorded meanwhile is refused in words, and 
   act(() => (buttons().at(-1) as HTMLElement).click());
   await vi.waitFor(() => expect(document.body.textContent).toContain(t.trialRefusedNotAwaiting));
   expect(await database.order_details.get("g")).not.toHaveProperty("trials");
+});
+
+test("money that the shop owes can be given back before the garment leaves", async () => {
+  const { database } = await openDialog("womens", "work.deliver", "payment.refund");
+  const { orderId = "" } = (await database.order_details.get("g")) ?? {};
+  await database.payments.insert(receipt("p", 900_000, { brandId, orderId, amount: money(900_000, "IRT") }));
+  goOn(t.trialFits);
+  await untilShown(t.shelvesOverpaid);
+  await pressButton(t.paymentRefundAction);
+  await untilShown(t.paymentRefundTitle);
 });
 
 test("when the choice of a bin is left, the focus returns to the button that opened the trial", async () => {

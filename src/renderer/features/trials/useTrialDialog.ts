@@ -81,7 +81,7 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
     limit: offersNext ? undefined : { count, max: trialLimitFor(workflow, line) ?? count },
     artisans: roster && { tailors, cutters },
     rack: useShelfRack(),
-    totals: useOrderView(order.id)?.totals,
+    view: useOrderView(order.id),
     isAwaiting: isAwaitingTrial(garment, workflow, line),
     may: { shelve: can("work.shelve"), deliver: can("work.deliver"), assign: can("work.assign") },
     isSaving: write.isBusy,
