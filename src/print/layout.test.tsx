@@ -55,6 +55,18 @@ describe("the totals", () => {
     ],
     ["an invoice", { salesTaxInvoice: invoice }, { a5: [], roll80: [EXCL, TAX], letter: [GROSS] }],
     [
+      "an invoice of prices with tax and without",
+      {
+        lines: [
+          { ...line(1), lineTotal: "47" },
+          { ...line(2), lineTotal: "53" },
+        ],
+        taxSummary,
+        salesTaxInvoice: { ...invoice, lines: [...invoice.lines, { excl: "53", tax: "18", total: "71" }] },
+      },
+      { a5: [GROSS, TAX], roll80: [GROSS, TAX], letter: [GROSS, TAX] },
+    ],
+    [
       "a discounted invoice",
       { salesTaxInvoice: { ...invoice, afterDiscount } },
       { a5: DECLARED, roll80: DECLARED, letter: [GROSS] },

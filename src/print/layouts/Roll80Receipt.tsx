@@ -139,11 +139,13 @@ function Roll80Lines({ document: { lines, salesTaxInvoice: invoice }, t, directi
 }
 
 function Roll80Totals({ document, t }: Props) {
-  const { totals, taxSummary, salesTaxInvoice: invoice } = document;
+  const { lines, totals, taxSummary, taxIncluded = [], salesTaxInvoice: invoice } = document;
   const declared = invoice && { rate: invoice.rate, ...(invoice.afterDiscount ?? invoice) };
   const excl = taxSummary ? taxSummary.excl : declared?.excl;
   // With one rate on top, none included and nothing taken off, the gross is the value excluding tax.
-  const isAllOnTop = taxSummary && !taxSummary.byRate && !document.taxIncluded?.length;
+  const holdsTax =
+    taxIncluded.length > 0 || invoice?.lines.some((line, place) => line.excl !== lines[place]?.lineTotal);
+  const isAllOnTop = taxSummary && !taxSummary.byRate && !holdsTax;
   const grossIsExcl = isAllOnTop && totals.discount === undefined && excl === undefined;
   return (
     <div className="roll-totals">

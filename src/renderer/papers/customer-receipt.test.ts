@@ -181,6 +181,11 @@ describe("tax", () => {
     expect([paper.taxSummary, paper.taxIncluded]).toEqual([{ rate: "10%", tax: "100" }, [{ rate: "15%", tax: "150" }]]);
     const { lines, total } = printed({ brand, garments, businessBuyer: { name: "Mills" } }).salesTaxInvoice ?? {};
     expect([lines?.map(({ tax }) => tax), total]).toEqual([["150", "100"], "2,250"]);
+    // A value "without tax" that holds the tax of the other garment would be wrong.
+    expect(printed({ brand, garments, order: { discount: rupees(215) } }).taxSummary).toEqual({
+      rate: "10%",
+      tax: "90",
+    });
   });
 
   test("in the United States it is listed by rate, on paper and in the payment dialog", () => {

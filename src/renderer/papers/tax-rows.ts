@@ -6,7 +6,7 @@ import {
 import { type ReceiptTaxFigures, receiptTaxFigures, type ReceiptTaxLine } from "#shared/business/tax/receipt-tax.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { TaxPricing } from "#shared/constants/tax.ts";
-import { addMoney, type Money, money } from "#shared/utils/money.ts";
+import { addMoney, type Money } from "#shared/utils/money.ts";
 import { salesTaxRateText } from "#ui/papers/wording.ts";
 
 /* The tax rows under an order's total, on paper and on screens. Pass stored garments through `garmentsAsCounted` first. */
@@ -45,15 +45,15 @@ interface OnTopTaxRows {
   readonly tax: Money;
   /** Where the country lists its tax by rate. */
   readonly byRate?: readonly { readonly ratePercent: number; readonly tax: Money }[];
-  /** The value without this tax, when a discount changed it. */
+  /** The value without tax, when a discount changed it. Absent beside garments whose prices hold their tax. */
   readonly excl?: Money;
 }
 
 export function onTopRowsOf(figures: OrderTax | undefined): OnTopTaxRows | undefined {
   if (!figures || figures.onTop.amount <= 0) return undefined;
   const { onTop, byRate, discounted, discountMoved } = figures;
-  const excl = money(discounted.total.amount - onTop.amount, onTop.currencyCode);
-  if (!byRate) return { onTop, tax: onTop, ...(discountMoved && { excl }) };
+  const isAllOnTop = discounted.tax.amount === onTop.amount;
+  if (!byRate) return { onTop, tax: onTop, ...(discountMoved && isAllOnTop && { excl: discounted.excl }) };
   const charged = byRate.filter(({ base }) => base.amount > 0);
   return { onTop, tax: onTop, byRate: charged.map(({ ratePercent, tax }) => ({ ratePercent, tax })) };
 }
