@@ -2,15 +2,16 @@ import type { Archive, Write } from "#dev/head-office/archive.ts";
 import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
 import { returnRefusal, settleVisit } from "#dev/head-office/settlement.ts";
 import { personWith } from "#dev/head-office/stock.ts";
-import { creditFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
+import { creditFiscalRecord, paymentFiscalRecords } from "#shared/business/fiscal/fiscal-records.ts";
 import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import { goodsLineAmount, keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { calculateAmountPaid, paymentContributionOf } from "#shared/business/payments/payment-figures.ts";
 import { replacedGarmentOf } from "#shared/business/returns/return-visit.ts";
 import { returnWindowFor, returnWindowKindFor } from "#shared/business/returns/return-window.ts";
 import { resolveInventorySettings } from "#shared/business/stock/inventory-settings.ts";
 import { resolveVariantPrice, variantLabelFor } from "#shared/business/stock/variants.ts";
-import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
+import { paymentFbrSnapshot, resolveFbrStanding } from "#shared/business/tax/standing.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -20,6 +21,7 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
+import { money } from "#shared/utils/money.ts";
 import { storeTradingZone } from "#shared/utils/trading-zone.ts";
 
 /** How many sales of one variant are listed, newest first. */
@@ -114,6 +116,8 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         };
       });
 
+      const standing = resolveFbrStanding(brand, archive.get("stores", device.storeId));
+      const fbrStanding = paymentFbrSnapshot(standing, archive.get("customers", order.customerId)?.businessBuyer);
       const payments = visit.payments.map(
         ({ clientPaymentId, paymentNumber, type, method, amount, refundsPaymentId }): Payment => ({
           ...base(),
@@ -132,6 +136,7 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
           receivedById: person.id,
           receivedByName: person.name,
           ...(refundsPaymentId !== undefined && { refundsPaymentId }),
+          ...(fbrStanding && { fbrStanding }),
         }),
       );
       const approver = archive.get("users", visit.windowOverrideApproverId ?? "");
@@ -164,23 +169,25 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         }),
       };
       const { businessLine, discount: orderDiscount } = orderAfter;
-      const { tax } = resolveFbrStanding(brand, archive.get("stores", device.storeId));
       const garmentsAfter = [...garments.map((garment) => returned.get(garment.id) ?? garment), ...exchanges];
       const productOverrides = new Map(
         archive.all("products").flatMap(({ id, taxOverride }) => (taxOverride ? [[id, taxOverride]] : [])),
       );
-      const credits = creditsFor(
-        payments.filter(({ type }) => type === "refund"),
-        { businessLine, tax, garments: garmentsAfter, orderDiscount, productOverrides },
-        earlierPayments,
-        device,
-        person,
-      );
+      const declarations =
+        standing.tier === 3
+          ? declarationsOf(
+              payments,
+              { businessLine, tax: standing.tax, garments: garmentsAfter, orderDiscount, productOverrides },
+              earlierPayments,
+              device,
+              person,
+            )
+          : [];
       archive.commit([
         ...movements.map((movement): Write => ["stock_movements", movement]),
         ...[...returned.values(), ...exchanges].map((garment): Write => ["order_details", garment]),
         ...payments.map((payment): Write => ["payments", payment]),
-        ...credits.map((credit): Write => ["fiscal_invoices", credit]),
+        ...declarations.map((record): Write => ["fiscal_invoices", record]),
         ...(orderAfter === order ? [] : [["orders", changed(orderAfter, {})] as const]),
         ["returns", { id: visit.clientReturnId, record }],
       ]);
@@ -292,29 +299,36 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
   };
 
   /**
-   * The refund of a declared payment is declared too. The record names the till that took the return, which posts it.
-   * The order is worth what the return left of it.
+   * What the visit paid or gave back is declared like money at the counter. The records name the till that took the
+   * return, which posts them. The order is worth what the return left of it.
    */
-  function creditsFor(
-    refunds: readonly Payment[],
+  function declarationsOf(
+    visitPayments: readonly Payment[],
     order: TaxedOrder,
     earlierPayments: readonly Payment[],
-    { id: deviceId, fbrPosId: posId }: Device,
+    device: Device,
     actor: User,
-  ) {
-    const records = archive.all("fiscal_invoices").filter(({ orderId }) => orderId === refunds[0]?.orderId);
+  ): FiscalInvoice[] {
+    const posId = device.fbrPosId;
+    const [first] = visitPayments;
+    if (!posId || !first) return [];
+    const records = archive.all("fiscal_invoices").filter(({ orderId }) => orderId === first.orderId);
     const payments = [...earlierPayments];
-    const credits: FiscalInvoice[] = [];
-    for (const refund of refunds) {
+    const issuer = { posId, actor };
+    const received = visitPayments.filter(({ type }) => type === "payment");
+    const paid = calculateAmountPaid(earlierPayments.map(paymentContributionOf));
+    const paidBefore = money(paid, first.amount.currencyCode);
+    const declared = paymentFiscalRecords({ ...order, ...issuer, newId, paidBefore, payments: received, records });
+    for (const refund of visitPayments.filter(({ type }) => type === "refund")) {
       payments.push(refund);
       const receipt = payments.find(({ id }) => id === refund.refundsPaymentId);
-      if (!posId || !receipt) continue;
-      const issue = { id: newId(), now: refund.paidAt, deviceId, posId, actor };
-      const entries = { receipt, refund, order, payments, records: [...records, ...credits] };
+      if (!receipt) continue;
+      const issue = { id: newId(), now: refund.paidAt, deviceId: device.id, ...issuer };
+      const entries = { receipt, refund, order, payments, records: [...records, ...declared] };
       const credit = creditFiscalRecord({ ...issue, ...entries });
-      if (credit) credits.push(credit);
+      if (credit) declared.push(credit);
     }
-    return credits;
+    return declared;
   }
 
   function stampOf({ brandId }: Device, { id, name }: User, instant: string) {
