@@ -249,6 +249,7 @@ describe("refunds and voids", () => {
     await desk.database.orders.modify("order", (order) => ({ ...order, cancelledAt: order.createdAt }));
     await voidIt(desk, firstId(twice));
     await expect(voidIt(desk, firstId(paid))).rejects.toMatchObject(refused("pays_cancelled_order"));
+    await expect(refund(desk, [firstId(paid), 1])).rejects.toMatchObject(refused("pays_cancelled_order"));
     expect(await desk.ledger()).toMatchObject({ balanceDue: 0, moneyReceived: 600 });
   });
 });

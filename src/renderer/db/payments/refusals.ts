@@ -1,5 +1,6 @@
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { cashRoundingFor } from "#shared/business/payments/cash-rounding.ts";
+import { amountPaidAfter } from "#shared/business/payments/payment-figures.ts";
 import { isReturnPayment, refundTargets, returnVisitInstants } from "#shared/business/payments/refund-split.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
@@ -61,6 +62,7 @@ export function refuseRefundRows(rows: readonly RefundRow[], ledger: PaymentLedg
     remainders.set(refundsPaymentId, remaining - amount);
     held -= amount;
   }
+  if (ledger.order.cancelledAt && amountPaidAfter(ledger.payments, rows) < ledger.total) refuseDebt();
 }
 
 export function refuseVoid(
@@ -80,14 +82,15 @@ export function refuseVoid(
   }
   const others = payments.filter(({ id }) => id !== payment.id);
   const { computedBalanceDue: due } = orderTotals(order, garments, others, payment.amount.currencyCode);
-  if (order.cancelledAt && payment.type === "payment" && due.amount > 0) {
-    refuse(
-      "payments",
-      "pays_cancelled_order",
-      "This pays for garments that were handed over. The order is cancelled, so the money could not be taken again.",
-    );
-  }
+  if (order.cancelledAt && payment.type === "payment" && due.amount > 0) refuseDebt();
 }
+
+const refuseDebt = () =>
+  refuse(
+    "payments",
+    "pays_cancelled_order",
+    "This pays for garments that were handed over. The order is cancelled, so the money could not be taken again.",
+  );
 
 const figures = ({ currencyCode }: PaymentLedger, ...amounts: number[]) =>
   amounts.map((amount) => formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode]));

@@ -32,6 +32,7 @@ import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
 import { ReasonBox } from "#ui/features/payments/ReasonBox.tsx";
 import {
+  mostToRefund,
   type RefundAmounts,
   refundFigures,
   refundReasonSuggestion,
@@ -169,7 +170,9 @@ function RefundForm({
               />
             </Field>
             <p className="text-xs text-muted-foreground">
-              {refundTotal === 0 ? t.paymentRefundNeedsAmount : `${t.paymentRefundMaxHint} ${formatMoney(held)}`}
+              {refundTotal === 0
+                ? t.paymentRefundNeedsAmount
+                : `${t.paymentRefundMaxHint} ${formatMoney(mostToRefund(view))}`}
             </p>
           </div>
         </div>

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { refundTargets } from "#shared/business/payments/refund-split.ts";
-import { garment, receipt, rupees } from "#shared/business/testing/documents.ts";
+import { garment, minute, receipt, rupees } from "#shared/business/testing/documents.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { refundFigures, spreadTotal } from "#ui/features/payments/refund-form.ts";
+import { mostToRefund, refundFigures, spreadTotal } from "#ui/features/payments/refund-form.ts";
 
 test.each([
   ["settles", 100, false],
@@ -15,4 +15,14 @@ test.each([
   const targets = refundTargets(payments);
   const view = { order, garments, payments, totals: orderTotals(order, garments, payments, "PKR") };
   expect(refundFigures(spreadTotal(refund, targets), targets, view)).toMatchObject({ isGoodwill, isTooMuch: false });
+});
+
+test("a cancelled order gives back no more than it owes, because it could not take the money again", () => {
+  const order = documentFor("orders", { id: "order", businessLine: "mens", cancelledAt: minute(1) });
+  const garments = [garment(1, 900, { status: "delivered" }), garment(2, 100, { status: "cancelled" })];
+  const payments = [receipt("p", 1000)];
+  const targets = refundTargets(payments);
+  const view = { order, garments, payments, totals: orderTotals(order, garments, payments, "PKR") };
+  const isTooMuch = (amount: number) => refundFigures(spreadTotal(amount, targets), targets, view).isTooMuch;
+  expect([mostToRefund(view), isTooMuch(100), isTooMuch(101)]).toEqual([rupees(100), false, true]);
 });

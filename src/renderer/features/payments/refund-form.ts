@@ -1,10 +1,7 @@
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
-import {
-  calculateAmountPaid,
-  type PaymentContribution,
-  paymentContributionOf,
-} from "#shared/business/payments/payment-figures.ts";
+import { amountPaidAfter } from "#shared/business/payments/payment-figures.ts";
 import { allocateRefund, type RefundTarget } from "#shared/business/payments/refund-split.ts";
+import type { Money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -26,29 +23,27 @@ export function withShares(amounts: RefundAmounts, changed: RefundAmounts["share
   return { total: sumOf(Object.values(shares).map((share) => share ?? 0)) || undefined, shares };
 }
 
-export function refundFigures(
-  { total = 0, shares }: RefundAmounts,
-  targets: readonly RefundTarget[],
-  { totals, payments }: OrderView,
-) {
+/** A cancelled order takes no payments, so it keeps what it is worth. */
+export const mostToRefund = ({ order, totals }: Pick<OrderView, "order" | "totals">): Money =>
+  order.cancelledAt ? totals.computedOverpaidAmount : totals.computedMoneyReceived;
+
+export function refundFigures({ total = 0, shares }: RefundAmounts, targets: readonly RefundTarget[], view: OrderView) {
+  const { order, totals, payments } = view;
   const lines = targets
     .map((target) => ({ target, amount: shares[target.paymentId] ?? 0 }))
     .filter(({ amount }) => amount > 0);
   const refundTotal = sumOf(lines.map(({ amount }) => amount));
-  const held = totals.computedMoneyReceived.amount;
-  // With the refunds in place, because a receipt that is refunded in full loses its rounding.
-  const paidAfter = calculateAmountPaid([
-    ...payments.map(paymentContributionOf),
-    ...lines.map(({ target: { paymentId }, amount }) => refundContribution(paymentId, amount)),
-  ]);
-  const isOverOrder = Math.max(total, refundTotal) > held;
+  const refunds = lines.map(({ target, amount }) => ({ refundsPaymentId: target.paymentId, amount }));
+  const leavesDebt = refundTotal > 0 && amountPaidAfter(payments, refunds) < totals.computedTotal.amount;
+  const isOverOrder = Math.max(total, refundTotal) > mostToRefund(view).amount;
+  const isOverReceipt = lines.some(({ target, amount }) => amount > target.remaining);
   return {
     lines,
     refundTotal,
     isOverOrder,
-    isTooMuch: isOverOrder || lines.some(({ target, amount }) => amount > target.remaining),
+    isTooMuch: isOverOrder || isOverReceipt || (leavesDebt && order.cancelledAt !== undefined),
     /** The order would owe money again, and no cancelled garment accounts for it. A warning only. */
-    isGoodwill: refundTotal > 0 && paidAfter < totals.computedTotal.amount && !hasCancelledGarment(totals),
+    isGoodwill: leavesDebt && !hasCancelledGarment(totals),
   };
 }
 
@@ -56,13 +51,6 @@ export function refundReasonSuggestion({ totals }: OrderView, t: Strings): strin
   if (hasCancelledGarment(totals)) return t.reasonSuggestCancelled;
   return totals.computedOverpaidAmount.amount > 0 ? t.reasonSuggestPriceDown : undefined;
 }
-
-const refundContribution = (refundsPaymentId: string, amount: number): PaymentContribution => ({
-  id: "",
-  type: "refund",
-  amount,
-  refundsPaymentId,
-});
 
 /** From the totals, because a cancelled sale of goods keeps its lines `delivered`. */
 const hasCancelledGarment = ({ computedCancelledDetailCount }: OrderTotals): boolean =>

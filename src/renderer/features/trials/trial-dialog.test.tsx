@@ -78,7 +78,7 @@ test("money that the shop owes can be given back before the garment leaves", asy
   goOn(t.trialFits);
   await untilShown(t.shelvesOverpaid);
   await pressButton(t.paymentRefundAction);
-  await untilShown(t.paymentRefundTitle);
+  await vi.waitFor(() => expect(document.body.textContent).toContain(t.paymentRefundTitle));
 });
 
 test("when the choice of a bin is left, the focus returns to the button that opened the trial", async () => {

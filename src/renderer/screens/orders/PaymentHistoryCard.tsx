@@ -17,6 +17,7 @@ import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
 import { ReasonBox } from "#ui/features/payments/ReasonBox.tsx";
+import { mostToRefund } from "#ui/features/payments/refund-form.ts";
 import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
@@ -37,7 +38,7 @@ interface PaymentHistoryCardProps {
 /** Every receipt and refund of an order, and the way that money goes back. */
 export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange }: PaymentHistoryCardProps) {
   const t = useStrings();
-  const { garments, payments, totals } = view;
+  const { garments, payments } = view;
   const { database } = useBoot();
   const { can } = useSession();
   const context = useActing();
@@ -45,8 +46,7 @@ export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange
   const [voiding, setVoiding] = useState<Payment>();
   const [done, setDone] = useState<string>();
 
-  const mayRefund =
-    can("payment.refund") && totals.computedMoneyReceived.amount > 0 && refundTargets(payments).length > 0;
+  const mayRefund = can("payment.refund") && mostToRefund(view).amount > 0 && refundTargets(payments).length > 0;
   const returnInstants = returnVisitInstants(garments);
   const isVoidable = ({ id, cancelledAt }: Payment) =>
     can("payment.void") &&

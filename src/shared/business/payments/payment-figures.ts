@@ -63,6 +63,18 @@ export const calculateCashRounding = (payments: readonly PaymentContribution[]):
 export const calculateAmountPaid = (payments: readonly PaymentContribution[]): number =>
   calculateMoneyReceived(payments) + calculateCashRounding(payments);
 
+interface RefundOf {
+  readonly refundsPaymentId: string;
+  readonly amount: number;
+}
+
+/** With the refunds in place, because a receipt that is refunded in full loses its rounding. */
+export const amountPaidAfter = (payments: readonly CountedPayment[], refunds: readonly RefundOf[]): number =>
+  calculateAmountPaid([
+    ...payments.map(paymentContributionOf),
+    ...refunds.map((refund) => ({ ...refund, id: "", type: "refund" }) as const),
+  ]);
+
 export const calculateBalanceDue = (total: number, amountPaid: number): number => Math.max(0, total - amountPaid);
 
 /** What the customer is owed back. A rounding was never received, so it is never paid out. */
