@@ -72,5 +72,7 @@ export const orderOf = async (database: TillDatabase, id: string): Promise<Order
 export const garmentOf = async (database: TillDatabase, id: string): Promise<OrderDetail> =>
   requireGarment(await database.order_details.get(id), id);
 
-export const changedElsewhere = (collection: "orders" | "order_details" | "designer_assignments", documentId: string) =>
-  appError("WRITE_CONFLICT", "Someone else changed this since it was opened.", { collection, documentId });
+export const changedElsewhere = (
+  collection: "orders" | "order_details" | "designer_assignments" | "customers" | "customer_profiles",
+  documentId: string,
+) => appError("WRITE_CONFLICT", "Someone else changed this since it was opened.", { collection, documentId });

@@ -1,6 +1,7 @@
 import { firstValueFrom } from "rxjs";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { formatCustomerNumber } from "#shared/business/orders/order-number.ts";
+import { CONTESTED } from "#shared/collections/sync-state/dead-letters.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { AppError } from "#shared/errors.ts";
 import { currentConsent, recordConsent } from "#ui/db/customers/consent.ts";
@@ -153,6 +154,9 @@ it("says whose number it was when head office refuses the second of two registra
     failureCode: "DUPLICATE",
   }));
   await vi.waitFor(() => expect(refusals.at(-1)?.phoneHolder?.id).toBe(theirs.id));
+
+  await database.sync_state.modify(syncStateId("customers", ours.id), (row) => ({ ...row, ...CONTESTED }));
+  await vi.waitFor(() => expect(refusals.at(-1)).toEqual({ isContested: true }));
 });
 
 describe("changing", () => {
@@ -171,6 +175,18 @@ describe("changing", () => {
       notes: undefined,
       version: 3,
     });
+  });
+
+  it("does not overwrite a text that another till has changed since it was read", async () => {
+    const till = await openTestTill();
+    const { database } = till;
+    const { id } = await register(till, { name: "Sara", phone: "0912", notes: "tall" });
+    const save = (notes: string, seen: string) =>
+      refusalOf(updateCustomer(database, id, 1, { notes }, MARYAM, { notes: seen }));
+    expect(await save("tall, likes silk", "tall")).toBe("done");
+    expect(await save("tall, pays late", "tall")).toMatch("WRITE_CONFLICT");
+    expect(await save("tall, likes silk", "tall")).toBe("done");
+    expect((await database.customers.get(id))?.notes).toBe("tall, likes silk");
   });
 
   it("refuses somebody else's number, and takes the customer's own", async () => {

@@ -2,6 +2,7 @@ import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { updateCustomerSchema } from "#shared/inputs/customers.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";
+import { changedElsewhere } from "#ui/db/acting.ts";
 import { type Actor, patchWithAudit, touchedBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { refuseEmailOutsideUs } from "#ui/db/customers/email.ts";
@@ -20,13 +21,17 @@ export interface CustomerEdits {
   readonly email?: string | null;
 }
 
-/** Applies the edits to the latest stored customer, even if it is newer than `expectedVersion`. */
+/**
+ * Applies the edits to the latest stored customer, even if it is newer than `expectedVersion`. Pass in `seen` what the user
+ * saw in the edited fields: a newer text is then not overwritten unread.
+ */
 export async function updateCustomer(
   database: TillDatabase,
   id: string,
   expectedVersion: number,
   edits: CustomerEdits,
   actor: Actor,
+  seen: Readonly<Partial<Record<keyof CustomerEdits, string>>> = {},
 ): Promise<void> {
   const { name, phone, address, notes, email } = checkedInput(updateCustomerSchema, {
     ...edits,
@@ -50,7 +55,14 @@ export async function updateCustomer(
   await database.write(["customers"], function* ({ customers }) {
     const holder = phoneNormalized && (yield* holderOfPhone(customers, brandId, phoneNormalized, id));
     if (holder) throw duplicatePhoneError(holder);
-    yield* customers.modify(id, (current) => ({ ...current, ...changes, ...touchedBy(actor, current.version) }));
+    yield* customers.modify(id, (current) => {
+      const next: Customer = { ...current, ...changes, ...touchedBy(actor, current.version) };
+      for (const [field, text] of Object.entries(seen) as [keyof CustomerEdits, string][]) {
+        const [stored, edited] = [current[field] ?? "", next[field] ?? ""];
+        if (stored !== edited && stored !== text) throw changedElsewhere("customers", id);
+      }
+      return next;
+    });
   });
 }
 

@@ -60,10 +60,11 @@ export function termsOfWork(master: Fields, fork: Fields, ancestor: Fields | und
   };
 }
 
-/** What was agreed with the customer, apart from a garment's answers. */
+/** What was agreed with the customer or noted about them, apart from a garment's answers. */
 const AGREED_FIELDS: Partial<Record<CollectionName, readonly string[]>> = {
   orders: ["discount", "promisedDeliveryDate", "notes"],
   order_details: ["quantity", "notes", "cloth"],
+  customers: ["name", "phone", "address", "notes", "email"],
 };
 
 /**

@@ -3,9 +3,9 @@ import { CustomerLink } from "#ui/features/customers/CustomerLink.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** What to do about a customer that head office refused. The record and the sync screen give the same advice. */
-export function CustomerRefusalAdvice({ phoneHolder }: CustomerRefusal) {
+export function CustomerRefusalAdvice({ phoneHolder, isContested }: CustomerRefusal) {
   const t = useStrings();
-  if (!phoneHolder) return <p>{t.customerRefused}</p>;
+  if (!phoneHolder) return <p>{isContested ? t.customerContested : t.customerRefused}</p>;
   return (
     <p>
       {t.customerRefusedPhone} <CustomerLink {...phoneHolder} />

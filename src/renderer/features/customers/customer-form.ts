@@ -51,6 +51,10 @@ export function editsOf(entered: EnteredFields): CustomerEdits {
   return edits;
 }
 
+/** The stored texts that the user saw in the fields before typing. */
+export const seenIn = (entered: EnteredFields): Readonly<Partial<CustomerFormValues>> =>
+  Object.fromEntries(Object.entries(entered).map(([field, { from }]) => [field, from]));
+
 export type Problems = Readonly<Partial<Record<CustomerField, StringKey>>>;
 
 /** Checks the required fields always, and the format only of what the user has typed: stored values are not theirs to fix. */

@@ -3,7 +3,7 @@ import { useNavigate } from "react-router";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { updateCustomer } from "#ui/db/customers/update-customer.ts";
-import { editsOf, formOf } from "#ui/features/customers/customer-form.ts";
+import { editsOf, formOf, seenIn } from "#ui/features/customers/customer-form.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { type CustomerFormModel, useCustomerForm } from "#ui/screens/customers/useCustomerForm.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
@@ -29,7 +29,8 @@ export function useEditCustomer(customer: Customer): EditCustomerModel {
     setSaved(false);
     const edits = editsOf(entered);
     const isDone = await submit("could not save a customer", async () => {
-      if (Object.keys(edits).length > 0) await updateCustomer(database, customer.id, customer.version, edits, actor());
+      if (Object.keys(edits).length === 0) return;
+      await updateCustomer(database, customer.id, customer.version, edits, actor(), seenIn(entered));
     });
     if (isDone) reset();
     setSaved(isDone);

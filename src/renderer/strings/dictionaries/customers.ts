@@ -67,6 +67,7 @@ const en = {
   customerEmailInvalid: "Enter a valid email address.",
   customerRefusedPhone:
     "Another till registered this phone number first, so head office did not accept this record. Use the other one from now on, and archive this one:",
+  customerContested: "Two tills changed these details while apart, and only one text was kept. Check them.",
   customerRefused:
     "Head office did not accept the last change of this record. Correct the details and save them; they are then sent again.",
 } as const;
@@ -138,6 +139,8 @@ const fa: Translated<typeof en> = {
   customerEmailInvalid: "این نشانی ایمیل درست نیست.",
   customerRefusedPhone:
     "این شماره تلفن پیش‌تر در صندوق دیگری ثبت شده بود و دفتر مرکزی این پرونده را نپذیرفت. از این پس پروندهٔ دیگر را به کار ببرید و این یکی را بایگانی کنید:",
+  customerContested:
+    "دو صندوق بی‌خبر از هم این مشخصات را تغییر داده‌اند و تنها یکی از متن‌ها مانده است. آن‌ها را بررسی کنید.",
   customerRefused: "دفتر مرکزی آخرین تغییر این پرونده را نپذیرفت. مشخصات را درست و ذخیره کنید تا دوباره فرستاده شود.",
 };
 
@@ -208,6 +211,7 @@ const ur: Translated<typeof en> = {
   customerEmailInvalid: "یہ ای میل پتا درست نہیں۔",
   customerRefusedPhone:
     "یہ فون نمبر پہلے کسی اور ٹرمینل پر درج ہو چکا تھا، اس لیے ہیڈ آفس نے یہ ریکارڈ قبول نہیں کیا۔ اب سے دوسرا ریکارڈ استعمال کریں اور اسے آرکائیو کریں:",
+  customerContested: "دو ٹرمینلز نے ایک دوسرے سے بے خبر یہ تفصیلات بدلیں اور صرف ایک تحریر باقی رہی۔ انہیں جانچ لیں۔",
   customerRefused:
     "ہیڈ آفس نے اس ریکارڈ کی آخری تبدیلی قبول نہیں کی۔ تفصیلات درست کر کے محفوظ کریں، پھر وہ دوبارہ بھیجی جائیں گی۔",
 };
