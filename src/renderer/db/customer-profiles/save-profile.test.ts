@@ -1,23 +1,27 @@
 import { expect, test } from "vitest";
+import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { deleteCustomerProfile, findProfileById } from "#ui/db/customer-profiles/profiles.ts";
 import { anotherProfileHasLabel, saveAsNewProfile, saveOverProfile } from "#ui/db/customer-profiles/save-profile.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MARYAM, openTestTill } from "#ui/db/testing/till.ts";
 
-const chest = (numberValue: number) => [
-  { fieldId: "chest", groupId: "sizes", groupLabel: "Sizes", inputType: "NUMBER" as const, numberValue },
-];
+const size = (fieldId: string, numberValue: number) =>
+  ({ fieldId, groupId: "sizes", groupLabel: "Sizes", inputType: "NUMBER", numberValue }) as const;
+const chest = (numberValue: number) => [size("chest", numberValue)];
 
 async function withProfile() {
   const { database, context } = await openTestTill();
   const profile = { customerId: "omid", businessLine: "mens", label: " Omid ", notes: "loose" } as const;
-  return { database, saved: await saveAsNewProfile(database, context, { ...profile, values: chest(40) }) };
+  const saved = await saveAsNewProfile(database, context, { ...profile, values: chest(40) });
+  const opened = (await findProfileById(database, saved.id)) as CustomerProfile;
+  return { database, saved, opened };
 }
 
 test("saving over a profile takes its new label and note, and a new measurement only for new values", async () => {
-  const { database, saved } = await withProfile();
+  const { database, saved, opened } = await withProfile();
   const save = (size: number) =>
-    saveOverProfile(database, saved.id, { label: "Son ", notes: " ", values: chest(size) }, MARYAM);
+    saveOverProfile(database, opened, { label: "Son ", notes: " ", values: chest(size) }, MARYAM);
   expect(await save(40)).toEqual({ ...saved, label: "Son" });
   const { measurementId } = await save(41);
   const profile = await findProfileById(database, saved.id);
@@ -25,14 +29,40 @@ test("saving over a profile takes its new label and note, and a new measurement 
   expect(profile).not.toHaveProperty("notes");
 });
 
+test("a save changes only what the person changed, whatever another till has saved meanwhile", async () => {
+  const { database, saved, opened } = await withProfile();
+  const { id: openedId, label, notes } = opened;
+  const measure = (chestSize: number, sleeve: number) => [...chest(chestSize), size("sleeve", sleeve)];
+  const latest = async () => {
+    const profile = await findProfileById(database, openedId);
+    const values = currentProfileValues(profile?.measurements).map(({ fieldId, numberValue }) => [
+      fieldId,
+      numberValue,
+    ]);
+    return { label: profile?.label, notes: profile?.notes, ...Object.fromEntries(values) };
+  };
+  const elsewhere = { label: "Omid Jr.", notes: "loose", values: [...measure(42, 60), size("neck", 38)] };
+  await saveOverProfile(database, opened, { ...elsewhere, measuredFrom: saved.measurementId }, MARYAM);
+
+  const form = { label, notes: "tight", measuredFrom: saved.measurementId };
+  const here = await saveOverProfile(database, opened, { ...form, values: measure(40, 61) }, MARYAM);
+  expect(await latest()).toEqual({ label: "Omid Jr.", notes: "tight", chest: 42, sleeve: 61, neck: 38 });
+
+  // The form still shows the old chest, which must not come back with its next save.
+  const next = { label, notes, measuredFrom: here.measurementId, values: measure(40, 62) };
+  await saveOverProfile(database, opened, next, MARYAM);
+  expect(await latest()).toMatchObject({ chest: 42, sleeve: 62, neck: 38 });
+  await expect(saveOverProfile(database, opened, { ...next, label: "Son" }, MARYAM)).rejects.toMatchObject({
+    code: "WRITE_CONFLICT",
+  });
+});
+
 test("nothing is saved into a profile that another till has deleted", async () => {
-  const { database, saved } = await withProfile();
-  await deleteCustomerProfile(database, saved.id, MARYAM);
-  await expect(saveOverProfile(database, saved.id, { label: "Omid", values: chest(41) }, MARYAM)).rejects.toMatchObject(
-    {
-      code: "RECORD_NOT_FOUND",
-    },
-  );
+  const { database, opened } = await withProfile();
+  await deleteCustomerProfile(database, opened.id, MARYAM);
+  await expect(saveOverProfile(database, opened, { label: "Omid", values: chest(41) }, MARYAM)).rejects.toMatchObject({
+    code: "RECORD_NOT_FOUND",
+  });
 });
 
 test.each([

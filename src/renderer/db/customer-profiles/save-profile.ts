@@ -1,4 +1,10 @@
+import {
+  currentProfileValues,
+  measurementsDiffer,
+  withChangedValues,
+} from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
+import { changedElsewhere } from "#ui/db/acting.ts";
 import type { Actor } from "#ui/db/audit.ts";
 import {
   createCustomerProfile,
@@ -15,8 +21,13 @@ export interface SavedProfile {
   readonly measurementId: string;
 }
 
-/** What the save dialog holds, label and note as typed. Without values, nothing was measured. */
-type ProfileToSave = Pick<NewProfile, "label" | "notes"> & Partial<Pick<NewProfile, "values">>;
+/** What the save dialog holds, label and note as typed. */
+interface ProfileToSave extends Pick<NewProfile, "label" | "notes"> {
+  /** Absent if nothing was measured. */
+  readonly values?: NewProfile["values"] | undefined;
+  /** The measurement that the values were before they were edited. */
+  readonly measuredFrom?: string | undefined;
+}
 
 export async function saveAsNewProfile(
   database: TillDatabase,
@@ -29,20 +40,40 @@ export async function saveAsNewProfile(
 }
 
 /**
- * Saves the values as the profile's next measurement, even if others have changed it meanwhile. A profile deleted
- * meanwhile counts as missing, because nobody could see what is saved in it.
+ * Saves what the person changed in the profile that they opened, even if others have changed the rest meanwhile. A
+ * profile deleted meanwhile counts as missing, because nobody could see what is saved in it.
  */
 export async function saveOverProfile(
   database: TillDatabase,
-  id: string,
-  { label, values, notes }: ProfileToSave,
+  opened: CustomerProfile,
+  { values, measuredFrom, ...typed }: ProfileToSave,
   actor: Actor,
 ): Promise<SavedProfile> {
-  const source = await findProfileById(database, id);
-  if (!source || source.deletedAt !== "") throw profileGone(id);
-  const edits = { label: label.trim(), ...(values && { values }), notes: notes?.trim() || null };
-  const measurementId = await updateCustomerProfile(database, id, source.version, edits, actor);
-  return { id, label: edits.label, measurementId };
+  const { id } = opened;
+  const stored = await findProfileById(database, id);
+  if (!stored || stored.deletedAt !== "") throw profileGone(id);
+  const label = changedText(id, typed.label, opened.label, stored.label);
+  const notes = changedText(id, typed.notes, opened.notes, stored.notes);
+  const { measurements } = stored;
+  const start = measurements.find((measurement) => measurement.id === measuredFrom);
+  const next = values && start ? withChangedValues(currentProfileValues(measurements), start.values, values) : values;
+  const edits = {
+    ...(label !== undefined && { label }),
+    ...(notes !== undefined && { notes: notes || null }),
+    ...(next && { values: next }),
+  };
+  const saved = await updateCustomerProfile(database, id, stored.version, edits, actor);
+  // Values that another till has changed are still the old ones in the form. Its next save must know that.
+  const isWhole = !values || !next || !start || !measurementsDiffer(next, values);
+  return { id, label: label ?? stored.label, measurementId: isWhole ? saved : start.id };
+}
+
+/** Returns `undefined` if the person did not change the text, and throws if another till did too. */
+function changedText(profileId: string, typed = "", opened = "", stored = ""): string | undefined {
+  const text = typed.trim();
+  if (text === opened.trim()) return undefined;
+  if (![opened, text].includes(stored)) throw changedElsewhere("customer_profiles", profileId);
+  return text;
 }
 
 /** Used for a warning, never a refusal. Ignores the profile that is being saved over. */

@@ -31,6 +31,13 @@ function merge(
   return fields;
 }
 
+/** Taken at the given second. */
+const measured = (second: number, length: number, shoulder: number) => ({
+  id: `${second}`,
+  recordedAt: new Date(1000 * second).toISOString(),
+  values: Object.entries({ length, shoulder }).map(([fieldId, numberValue]) => ({ fieldId, numberValue })),
+});
+
 test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>([
   ["a change on one side wins, even if the other side is newer", "customers", { a: 1 }, { a: 2 }, { a: 1 }, { a: 2 }],
   ["where both changed, the newer side wins", "customers", { a: 3 }, { a: 2 }, { a: 1 }, { a: 3 }],
@@ -89,6 +96,14 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
         { id: 2, voidedAt: EARLY },
       ],
     },
+  ],
+  [
+    "a length corrected there and a shoulder here are both in the last measurement",
+    "customer_profiles",
+    { measurements: [measured(1, 100, 45), measured(3, 105, 45)] },
+    { measurements: [measured(1, 100, 45), measured(2, 100, 46)] },
+    { measurements: [measured(1, 100, 45)] },
+    { measurements: [measured(1, 100, 45), measured(3, 105, 45), { ...measured(3.001, 105, 46), id: "2" }] },
   ],
   [
     "a counter never goes down",

@@ -1,3 +1,4 @@
+import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
@@ -7,6 +8,7 @@ import { isAtOrAfter } from "#shared/utils/instants.ts";
 import { mergeQuotes, termsOfWork } from "#ui/db/merge/amendments.ts";
 import { mergeDesigns } from "#ui/db/merge/design-lists.ts";
 import { higherOf, mergeFieldwise, unionAppendOnly } from "#ui/db/merge/fields.ts";
+import { repeatMeasurements } from "#ui/db/merge/measurements.ts";
 import {
   APPEND_ONLY_ARRAY_FIELDS,
   COMPUTED_FIELDS,
@@ -43,6 +45,14 @@ export function mergeConflictingDocuments(
   }
   for (const field of APPEND_ONLY_ARRAY_FIELDS[collection] ?? []) {
     setField(merged, field, unionAppendOnly(master[field], fork[field]));
+  }
+  if (collection === "customer_profiles" && ancestor) {
+    const measurementsOf = (side: Fields) => (side as Partial<CustomerProfile>).measurements ?? [];
+    merged["measurements"] = repeatMeasurements(
+      measurementsOf(merged),
+      measurementsOf(master),
+      measurementsOf(ancestor),
+    );
   }
   for (const field of MONOTONIC_FIELDS[collection] ?? []) setField(merged, field, higherOf(master[field], fork[field]));
   if (collection === "user_credentials") takePasswordWhole(master, fork, merged);

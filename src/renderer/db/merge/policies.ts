@@ -8,7 +8,7 @@ export const APPEND_ONLY_ARRAY_FIELDS: Policy = {
   order_details: ["deliverables", "returns", "trials"],
   day_closings: ["amendments"],
   users: ["salaryChanges"],
-  // Each entry is a whole visit: the figures of two visits are never mixed.
+  // See `repeatMeasurements` for what two tills changed in one profile.
   customer_profiles: ["measurements"],
   customers: ["marketingConsent"],
   brands: ["fbrTierHistory"],

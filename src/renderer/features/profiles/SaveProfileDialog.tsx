@@ -38,6 +38,8 @@ interface SaveProfileDialogProps {
   readonly businessLine: BusinessLine;
   /** The profile that the values came from. */
   readonly source?: CustomerProfile | undefined;
+  /** Which of its measurements they were before they were edited. */
+  readonly measuredFrom?: string | undefined;
   /** The customer's profiles of this line. */
   readonly existing: readonly CustomerProfile[];
   readonly losesVariableAmounts: boolean;
@@ -53,7 +55,7 @@ interface SaveProfileDialogProps {
 
 /** Saves values as a new profile, or as the next measurement of the profile they came from. */
 export function SaveProfileDialog(props: SaveProfileDialogProps) {
-  const { values, customerId, businessLine, existing, losesVariableAmounts, editing, onSaved, onClose } = props;
+  const { values, measuredFrom, customerId, businessLine, existing, editing, onSaved, onClose } = props;
   const t = useStrings();
   const { database, terminal } = useBoot();
   const actor = useActor();
@@ -76,8 +78,8 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
       const saved = over
         ? await saveOverProfile(
             database,
-            over.id,
-            { label, notes, ...(editing !== "name" && { values }) },
+            over,
+            { label, notes, measuredFrom, values: editing === "name" ? undefined : values },
             context.actor,
           )
         : await saveAsNewProfile(database, context, { label, notes, values, customerId, businessLine });
@@ -138,7 +140,7 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
           <div className="rounded-card border p-near">
             <ProfileValueList values={values} />
           </div>
-          {losesVariableAmounts && (
+          {props.losesVariableAmounts && (
             <Alert role="status">
               <Info />
               {t.profileSaveNoAmounts}

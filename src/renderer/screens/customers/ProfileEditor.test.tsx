@@ -28,7 +28,9 @@ async function openEditor(values?: readonly ProfileValue[]) {
   );
   const profile = values && (await createCustomerProfile(database, context, { ...OWNER, label: "Eid", values }));
   const onClose = vi.fn<() => void>();
+  // Another till has added a note since the profile was opened.
   const latest = profile && { ...profile, notes: "Likes it loose" };
+  if (latest) await database.customer_profiles.upsert(latest);
   const editor = <ProfileEditor {...{ ...OWNER, profile, onClose }} existing={latest ? [latest] : []} />;
   onTestFinished(renderScreen(editor, { database, terminal: { brandId } }).remove);
   await vi.waitFor(() => expect(chest()).not.toBeNull());

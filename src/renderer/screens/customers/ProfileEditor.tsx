@@ -1,6 +1,6 @@
 import { type Dispatch, type SetStateAction, useMemo, useState } from "react";
 import { applyProfile } from "#shared/business/customers/apply-profile.ts";
-import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
+import { currentProfileValues, liveMeasurements } from "#shared/business/customers/profile-measurements.ts";
 import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { type AttributeChain, chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
@@ -153,6 +153,7 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
           // With its latest name and note, which another till may have changed during the measuring.
           editing={typed ? "values" : "name"}
           source={existing.find(({ id }) => id === profile?.id) ?? profile}
+          measuredFrom={liveMeasurements(profile?.measurements).at(-1)?.id}
           losesVariableAmounts={losesVariableAmounts(appliedAttributes)}
           onSaved={onClose}
           onClose={() => setSaveOpen(false)}

@@ -232,6 +232,7 @@ function useProfiles({ model, selected, chain, businessLine }: GarmentEditorProp
           customerId={customerId ?? ""}
           businessLine={businessLine}
           source={profiles.find(({ id }) => id === garment.sourceProfileId)}
+          measuredFrom={garment.sourceProfileMeasurementId}
           existing={profiles}
           losesVariableAmounts={losesVariableAmounts(result.appliedAttributes)}
           onSaved={recordProfileSource}

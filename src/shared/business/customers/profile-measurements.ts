@@ -34,6 +34,24 @@ export function measurementsDiffer(saved: readonly ProfileValue[], incoming: rea
   });
 }
 
+/** Makes in `current` the changes that lead from `before` to `after`. Every other value stays as it is in `current`. */
+export function withChangedValues(
+  current: readonly ProfileValue[],
+  before: readonly ProfileValue[],
+  after: readonly ProfileValue[],
+): readonly ProfileValue[] {
+  const valueOf = (values: readonly ProfileValue[], id: string) => values.find(({ fieldId }) => fieldId === id);
+  return [
+    ...after.flatMap((value) => {
+      const [earlier, latest] = [valueOf(before, value.fieldId), valueOf(current, value.fieldId)];
+      if (!earlier || !sameProfileValue(earlier, value)) return value;
+      // An equal value may have newer labels.
+      return latest && sameProfileValue(latest, value) ? value : (latest ?? []);
+    }),
+    ...current.filter(({ fieldId }) => !valueOf(before, fieldId) && !valueOf(after, fieldId)),
+  ];
+}
+
 /** Ignores labels: renaming a field does not make a new measurement. */
 export const sameProfileValue = (a: ProfileValue, b: ProfileValue): boolean =>
   a.inputType === b.inputType &&
