@@ -4,11 +4,12 @@ import { type FiscalFault, type FiscalProgram, startFiscalProgram } from "#dev/f
 import { createImsClient } from "#main/fiscal/ims-client.ts";
 import { fbrNumberOf, fiscalStatus } from "#shared/business/fiscal/fiscal-standing.ts";
 import { refundTargets } from "#shared/business/payments/refund-split.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import type { Acting } from "#ui/db/acting.ts";
 import { startFiscalQueue } from "#ui/db/fiscal/queue.ts";
-import { overdueRecords$ } from "#ui/db/fiscal/recent.ts";
+import { overdueRecords$ } from "#ui/db/fiscal/unaccepted.ts";
 import { newId } from "#ui/db/ids.ts";
 import { type BackedUp, readForBackup } from "#ui/db/outbox/backup.ts";
 import { readLedger } from "#ui/db/payments/ledger.ts";
@@ -37,8 +38,8 @@ const DAYS = SEED ? [Number(SEED)] : Array.from({ length: Number(SEEDS) }, (_, s
 const EVENTS_PER_DAY = 150;
 const MINUTE = 60_000;
 
-const SCOPE = { brandId: "brand", storeId: "store", deviceId: "T1" };
-const CONTEXT: Acting = {
+const SCOPE = { brandId: "brand", storeId: "store" };
+const CONTEXT: Omit<Acting, "deviceId"> = {
   ...SCOPE,
   actor: MARYAM,
   currencyCode: "PKR",
@@ -82,7 +83,7 @@ test.each(DAYS)("day %i: no invoice is posted twice, none is forgotten, and the 
   const settled = records.filter((record) => fiscalStatus(record) === "accepted");
   expect(settled.map(fbrNumberOf)).toEqual(settled.map(({ id }) => held.get(id)?.fbrNumber));
   vi.setSystemTime(Date.now() + 24 * 60 * MINUTE);
-  const listed = await firstValueFrom(overdueRecords$(database, SCOPE));
+  const listed = await firstValueFrom(overdueRecords$(database, day.till));
   expect(new Set([...settled, ...listed].map(({ id }) => id))).toEqual(new Set(records.map(({ id }) => id)));
 
   // What the fiscal program has, plus what a person still has to declare, equals the money in the till.
@@ -113,6 +114,7 @@ class Day {
   readonly #random: Random;
   readonly #program: FiscalProgram;
   readonly #office = new HeadOffice();
+  readonly #deviceIds: string[] = [];
   #disk = new MemoryDisk();
   #programRun = new ProgramRun();
   #replication: ReplicationLifecycle | undefined;
@@ -143,16 +145,22 @@ class Day {
         }),
     });
     this.#office.commit("brands", documentFor("brands", { id: SCOPE.brandId, ...INTEGRATED }));
-    const device = { id: "T1", brandId: "brand", deviceCode: "T1", status: "active", fbrPosId: "4711" } as const;
-    this.#office.commit("devices", documentFor("devices", device));
+    this.#pair();
     await this.#boot();
+  }
+
+  get till() {
+    const [deviceId = "", ...formerDeviceIds] = this.#deviceIds;
+    return { ...SCOPE, deviceId, formerDeviceIds };
   }
 
   async next(): Promise<void> {
     vi.setSystemTime(Date.now() + (1 + this.#random.below(6)) * MINUTE);
     const trade = [this.#takeOrder, this.#pay, this.#pay, this.#refund, this.#void, this.#handOver];
     const trouble = [this.#fault, this.#outage, this.#setClockBack, this.#dieWhileTrading, this.#backUp, this.#restore];
-    await this.#random.pick(this.#random.chance(0.7) ? trade : trouble)?.();
+    const holidays = [this.#closeForTheFeast, this.#pairAgain];
+    const rest = this.#random.chance(0.1) ? holidays : trouble;
+    await this.#random.pick(this.#random.chance(0.7) ? trade : rest)?.();
     if (this.#random.chance(0.3)) await this.#program.resume();
     if (this.#random.chance(0.5)) await until(() => this.#requestsUnderWay === 0);
   }
@@ -165,7 +173,9 @@ class Day {
     await until(async () => {
       if (this.#requestsUnderWay > 0) return false;
       const records = await this.database.fiscal_invoices.find(ALL_RECORDS).exec();
-      if (records.every((record) => fiscalStatus(record) !== "pending")) return true;
+      const waitsForOffice = ({ issuedAt, deviceId }: (typeof records)[number]) =>
+        !this.#isOnline && (deviceId !== this.till.deviceId || Date.now() - Date.parse(issuedAt) > 7 * DAY_MS);
+      if (records.every((record) => fiscalStatus(record) !== "pending" || waitsForOffice(record))) return true;
       this.#startQueue();
       return false;
     });
@@ -200,7 +210,7 @@ class Day {
     const ledger = await this.#recentLedger();
     if (!ledger || ledger.balanceDue === 0) return;
     const amount = this.#random.chance(0.3) ? ledger.balanceDue : 1 + this.#random.below(ledger.balanceDue);
-    await recordPayments(this.database, ledger.order.id, this.#tenders(amount), CONTEXT);
+    await recordPayments(this.database, ledger.order.id, this.#tenders(amount), this.#context());
   };
 
   readonly #refund: Act = async () => {
@@ -208,13 +218,13 @@ class Day {
     const target = this.#random.pick(refundTargets(ledger?.payments ?? []));
     if (!ledger || !target) return;
     const row = { ...tender("cash", 1 + this.#random.below(target.remaining)), refundsPaymentId: target.paymentId };
-    await recordRefunds(this.database, ledger.order.id, [row], CONTEXT);
+    await recordRefunds(this.database, ledger.order.id, [row], this.#context());
   };
 
   readonly #void: Act = async () => {
     const targets = refundTargets((await this.#recentLedger())?.payments ?? []);
     const target = this.#random.pick(targets.filter(({ refunded }) => refunded === 0));
-    if (target) await voidPayment(this.database, target.paymentId, "Wrong method", CONTEXT);
+    if (target) await voidPayment(this.database, target.paymentId, "Wrong method", this.#context());
   };
 
   readonly #handOver: Act = async () => {
@@ -230,8 +240,8 @@ class Day {
         version: one.version + 1,
       }));
     }
-    if (balanceDue > 0) await handOverWithPayment(database, order.id, ids, this.#tenders(balanceDue), CONTEXT);
-    else await handOverGarments(database, ids, CONTEXT);
+    if (balanceDue > 0) await handOverWithPayment(database, order.id, ids, this.#tenders(balanceDue), this.#context());
+    else await handOverGarments(database, ids, this.#context());
   };
 
   readonly #fault: Act = async () => {
@@ -259,6 +269,26 @@ class Day {
     await until(() => programRun.isOver || (isDone && this.#requestsUnderWay === 0));
     await this.#restart();
   };
+
+  /** What could not be sent before it is over a week old afterwards. */
+  readonly #closeForTheFeast: Act = async () => {
+    await this.kill();
+    vi.setSystemTime(Date.now() + 9 * DAY_MS);
+    await this.#boot();
+  };
+
+  readonly #pairAgain: Act = async () => {
+    await this.kill();
+    this.#pair();
+    await this.#boot();
+  };
+
+  #pair(): void {
+    const id = `T${this.#deviceIds.length + 1}`;
+    this.#deviceIds.unshift(id);
+    const device = { id, brandId: SCOPE.brandId, deviceCode: id, status: "active", fbrPosId: "4711" } as const;
+    this.#office.commit("devices", documentFor("devices", device));
+  }
 
   readonly #backUp: Act = async () => {
     this.#backup = await readForBackup(this.database, COLLECTIONS, async (source) => {
@@ -323,13 +353,21 @@ class Day {
   /** A new queue sweeps at once, which saves waiting for the timer. */
   #startQueue(): void {
     this.#stopQueue();
-    this.#stopQueue = startFiscalQueue(this.database, SCOPE);
+    this.#stopQueue = startFiscalQueue(
+      this.database,
+      this.till,
+      async () => (await this.#replication?.replicationFor("fiscal_invoices")?.catchUp()) ?? false,
+    );
   }
 
   async #recentLedger() {
     const orders = await this.database.orders.find({ index: ["clientOrderId"] }).exec();
     const order = this.#random.pick(orders.toSorted((a, b) => a.id.localeCompare(b.id)).slice(-4));
     return order && readLedger(this.database, order.id, "PKR");
+  }
+
+  #context(): Acting {
+    return { ...CONTEXT, deviceId: this.till.deviceId };
   }
 
   #tenders(amount: number) {

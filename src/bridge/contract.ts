@@ -184,6 +184,8 @@ export interface TerminalInfo {
   readonly brandId?: string;
   readonly storeId?: string;
   readonly deviceId?: string;
+  /** The ids that this terminal had before it was paired again. */
+  readonly formerDeviceIds?: readonly string[];
   readonly provisioned: boolean;
   /** False: this terminal cannot be paired. */
   readonly secretsAvailable: boolean;

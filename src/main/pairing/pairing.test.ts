@@ -65,6 +65,23 @@ test("a code as people type it pairs the till, and its secrets are stored encryp
   expect(file).not.toMatch(/the (pepper|token)/);
 });
 
+test("a till that is paired again keeps its earlier ids, but not those in a copy of another computer's file", async () => {
+  const answer = { body: REGISTRATION };
+  const till = await startTill(answer);
+  const pairAs = async (deviceId: string) => {
+    answer.body = { ...REGISTRATION, deviceId };
+    await till.redeemPairingCode(CODE);
+    return (await till.record.readTerminalConfig())?.formerDeviceIds;
+  };
+  expect(await pairAs("first")).toEqual([]);
+  expect(await pairAs("second")).toEqual(["first"]);
+  expect(await pairAs("first")).toEqual(["second"]);
+  expect(await pairAs("first")).toEqual(["second"]);
+
+  await till.record.updateTerminalConfig({ encryptedDeviceToken: "from elsewhere" });
+  expect(await pairAs("third")).toEqual([]);
+});
+
 test.each(["R12345678", "R1234567890", "R12345678U", "X123456789", "P123456789"])(
   "%s is refused without asking the server",
   async (code) => {

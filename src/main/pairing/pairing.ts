@@ -3,7 +3,7 @@ import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { fetchWhole, type Net, type WholeAnswer } from "#main/net/fetch.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
-import type { TerminalIdentity } from "#main/terminal/config.ts";
+import type { TerminalConfig, TerminalIdentity } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import type { ServerContactNote } from "#main/terminal/server-contact.ts";
 import { BUILD_PRODUCT, PRODUCT_NAME } from "#shared/constants/build.ts";
@@ -31,7 +31,10 @@ type PairingAnswer = Readonly<Record<(typeof ANSWER_FIELDS)[number], string>>;
 
 interface PairingOptions extends Net {
   readonly record: Pick<TerminalRecord, "readTerminalConfig" | "recordProvisioning">;
-  readonly secrets: Pick<Secrets, "assertEncryptionIsProtected" | "storeBrandPepper" | "storeDeviceToken">;
+  readonly secrets: Pick<
+    Secrets,
+    "assertEncryptionIsProtected" | "getDeviceToken" | "storeBrandPepper" | "storeDeviceToken"
+  >;
   readonly endpoints: Pick<Endpoints, "syncOriginFor">;
   readonly appVersion: string;
   readonly invalidateTerminalStatus: () => void;
@@ -84,14 +87,27 @@ export function createPairing(options: PairingOptions) {
     const { deviceId, brandId, storeId, deviceCode } = registration;
     const countryCode = countryOfProduct(registration.countryCode, product);
 
+    const formerDeviceIds = (await deviceIdsOf(config)).filter((id) => id !== deviceId);
     const encryptedPepper = await secrets.storeBrandPepper(registration.pepper);
     const encryptedDeviceToken = await secrets.storeDeviceToken(registration.deviceToken);
     const provisionedAt = currentInstant();
     const identity = { deviceId, brandId, storeId, deviceCode, countryCode, provisionedAt };
-    await record.recordProvisioning(identity, encryptedPepper, encryptedDeviceToken);
+    await record.recordProvisioning(identity, encryptedPepper, encryptedDeviceToken, formerDeviceIds);
     invalidateTerminalStatus();
     noteServerContact(answer.date);
     return identity;
+  }
+
+  /**
+   * The ids under which this terminal has been paired. A file whose secrets cannot be read was probably copied from another
+   * computer: the ids in it are that one's.
+   */
+  async function deviceIdsOf({ identity, formerDeviceIds = [] }: TerminalConfig): Promise<readonly string[]> {
+    const isOwnFile = await secrets.getDeviceToken().then(
+      () => true,
+      () => false,
+    );
+    return isOwnFile && identity ? [...new Set([...formerDeviceIds, identity.deviceId])] : [];
   }
 
   return { redeemPairingCode: (typed: string) => inTurn(() => redeem(typed)) };

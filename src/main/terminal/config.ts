@@ -31,6 +31,8 @@ export const terminalConfigSchema = z.object({
   source: z.enum(["hardware", "random"]),
   fallbackId: z.uuid().optional(),
   identity: identitySchema.optional(),
+  /** The ids that this terminal had before it was paired again. */
+  formerDeviceIds: z.array(id).optional(),
   encryptedPepper: nonEmptyText.optional(),
   encryptedDeviceToken: nonEmptyText.optional(),
   /** Maps a library's name to its folder. */

@@ -54,8 +54,10 @@ export function createTerminalRecord({ folder, steps }: { readonly folder: strin
       identity: TerminalIdentity,
       encryptedPepper: string,
       encryptedDeviceToken: string,
+      formerDeviceIds: readonly string[] = [],
     ): Promise<TerminalConfig> {
-      const config = await updateTerminalConfig({ identity, encryptedPepper, encryptedDeviceToken });
+      const secrets = { encryptedPepper, encryptedDeviceToken };
+      const config = await updateTerminalConfig({ identity, ...secrets, formerDeviceIds: [...formerDeviceIds] });
       const { deviceId, deviceCode, countryCode: country } = identity;
       logger.info("device", "terminal provisioned", { deviceId, deviceCode, country });
       return config;

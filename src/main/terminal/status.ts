@@ -12,6 +12,7 @@ export interface TerminalStatus {
   readonly brandId?: string;
   readonly storeId?: string;
   readonly deviceId?: string;
+  readonly formerDeviceIds?: readonly string[];
   readonly provisioned: boolean;
   readonly secretsAvailable: boolean;
   readonly configPath: string;
@@ -31,12 +32,13 @@ export function createTerminalStatus(options: TerminalStatusOptions) {
 
   async function establish(): Promise<TerminalStatus> {
     const config = await maybeProvisionForDevelopment((await loadIdentity()) ?? (await createIdentity()));
-    const { identity } = config;
+    const { identity, formerDeviceIds } = config;
     return {
       fingerprint: config.hardwareFingerprint,
       source: config.source,
       deviceCode: identity?.deviceCode ?? defaultDeviceCode(config.hardwareFingerprint),
       ...(identity && { brandId: identity.brandId, storeId: identity.storeId, deviceId: identity.deviceId }),
+      ...(formerDeviceIds && { formerDeviceIds }),
       provisioned: isProvisioned(config),
       secretsAvailable: canStoreSecrets(),
       configPath: record.terminalConfigPath(),

@@ -3,6 +3,7 @@ import type { TerminalInfo } from "#bridge/contract.ts";
 import { bindReplication, ReplicationContext } from "#ui/boot/replication.ts";
 import { startFiscalQueue } from "#ui/db/fiscal/queue.ts";
 import {
+  catchUp,
   getReplicationStatus,
   startReplication,
   stopReplication,
@@ -11,8 +12,8 @@ import {
 import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** The sign-in screen comes first. */
-const GOODS_DELAY_MS = 500;
+/** The sign-in screen comes before anything that reads for seconds. */
+const READS_DELAY_MS = 500;
 
 /**
  * Runs replication and the fiscal queue whenever the terminal is paired, even with nobody signed in: on a new terminal
@@ -21,7 +22,7 @@ const GOODS_DELAY_MS = 500;
  */
 export function ReplicationProvider({
   database,
-  terminal: { provisioned, brandId, storeId, deviceId },
+  terminal: { provisioned, brandId, storeId, deviceId, formerDeviceIds },
   children,
 }: {
   readonly database: TillDatabase;
@@ -40,12 +41,20 @@ export function ReplicationProvider({
 
   useEffect(() => {
     if (!provisioned || !brandId || !storeId || !deviceId) return undefined;
-    return startFiscalQueue(database, { brandId, storeId, deviceId });
-  }, [database, provisioned, brandId, storeId, deviceId]);
+    const scope = { brandId, storeId, deviceId, formerDeviceIds };
+    let stop = () => {};
+    const timer = setTimeout(() => {
+      stop = startFiscalQueue(database, scope, () => catchUp("fiscal_invoices"));
+    }, READS_DELAY_MS);
+    return () => {
+      clearTimeout(timer);
+      stop();
+    };
+  }, [database, provisioned, brandId, storeId, deviceId, formerDeviceIds]);
 
   useEffect(() => {
     if (!provisioned || !brandId || !storeId) return undefined;
-    const timer = setTimeout(() => prepareGoods(database, { brandId, storeId }), GOODS_DELAY_MS);
+    const timer = setTimeout(() => prepareGoods(database, { brandId, storeId }), READS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [database, provisioned, brandId, storeId]);
 

@@ -9,8 +9,8 @@ import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 declare const localStorage: { getItem(key: string): string | null; setItem(key: string, value: string): void };
 
 const KEY = "korvanest.fbr.posted";
-/** More than a till issues in the days that the queue looks back. */
-const IDS_KEPT = 5000;
+/** Half a year of posts. Head office has the older ones, unless it could not be reached in all that time. */
+const IDS_KEPT = 20_000;
 
 export const wasPosted = (recordId: string): boolean => readIds().includes(recordId);
 

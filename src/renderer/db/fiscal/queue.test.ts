@@ -21,11 +21,13 @@ async function openQueue({ isPulled = true } = {}) {
   const answers = { "fbr:health": () => ({ healthy: program.isUp }), "fbr:post": program.post };
   const desk = await openCashDesk(1000, INTEGRATED, answers, { isPulled });
   const scope = { brandId: "brand", storeId: "store", deviceId: "T1" };
-  onTestFinished(startFiscalQueue(desk.database, scope));
+  const catchUp = vi.fn<() => Promise<boolean>>(async () => true);
+  onTestFinished(startFiscalQueue(desk.database, { ...scope, formerDeviceIds: ["T0"] }, catchUp));
   const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
   return {
     ...desk,
     program,
+    catchUp,
     finishPull: () => finishFirstPull(desk.database, scope),
     pass,
     sell: () => desk.pay(tender("cash", 100)).then(() => pass()),
@@ -34,19 +36,42 @@ async function openQueue({ isPulled = true } = {}) {
   };
 }
 
-test("nothing is sent before the first pull has ended, nor another till's record, nor one of eight days ago", async () => {
+test("nothing is sent before the first pull has ended, nor another till's record", async () => {
   const till = await openQueue({ isPulled: false });
-  await till.sell();
-  vi.setSystemTime(Date.now() + 8 * 24 * 60 * MINUTE);
   await till.sell();
   await till.pass(SWEEP_MS);
   expect(till.program.post).not.toHaveBeenCalled();
 
   await till.finishPull();
-  const [, recent] = await till.records();
-  if (recent) await till.database.fiscal_invoices.insert({ ...recent, id: "z", deviceId: "T2", attempts: [] });
+  const [record] = await till.records();
+  if (record) await till.database.fiscal_invoices.insert({ ...record, id: "z", deviceId: "T2", attempts: [] });
   await till.pass();
-  expect(await till.statuses()).toEqual(["pending", "accepted", "pending"]);
+  expect(await till.statuses()).toEqual(["accepted", "pending"]);
+});
+
+test("after weeks without the program everything is sent, what is old only once head office has said what it knows", async () => {
+  const till = await openQueue();
+  till.program.isUp = false;
+  await till.sell();
+  await till.sell();
+  const [declared, paired] = await till.records();
+  if (paired) await till.database.fiscal_invoices.insert({ ...paired, id: "z", deviceId: "T0" });
+  vi.setSystemTime(Date.now() + 40 * 24 * 60 * MINUTE);
+  await till.sell();
+
+  till.program.isUp = true;
+  till.catchUp.mockResolvedValueOnce(false);
+  await till.pass(SWEEP_MS);
+  expect(await till.statuses()).toEqual(["pending", "pending", "accepted", "pending"]);
+
+  till.catchUp.mockImplementationOnce(async () => {
+    const attempt = { ...ACCEPTED, at: new Date().toISOString(), channel: "fbr_cloud" } as const;
+    await till.database.fiscal_invoices.modify(declared?.id ?? "", (record) => ({ ...record, attempts: [attempt] }));
+    return true;
+  });
+  await till.pass(SWEEP_MS);
+  expect(await till.statuses()).toEqual(["accepted", "accepted", "accepted", "accepted"]);
+  expect(till.program.post).toHaveBeenCalledTimes(3);
 });
 
 test("a record whose newest state this build cannot read waits, and the others are sent", async () => {

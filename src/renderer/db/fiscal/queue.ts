@@ -1,41 +1,61 @@
-import { filter } from "rxjs";
+import { filter, firstValueFrom } from "rxjs";
 import type { FbrVerdict } from "#bridge/contract.ts";
 import { log, tryInvoke } from "#bridge/page/client.ts";
 import { buildFbrPayload } from "#shared/business/fiscal/fbr-payload.ts";
 import { nextFiscalAction } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
 import { claimRecord, storeVerdict } from "#ui/db/fiscal/attempts.ts";
 import { reportImsHealth } from "#ui/db/fiscal/health.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { notePosted, wasPosted } from "#ui/db/fiscal/posted.ts";
-import { type FiscalScope, recentRecords } from "#ui/db/fiscal/recent.ts";
+import { type FiscalScope, isOwnRecord, unacceptedRecords$ } from "#ui/db/fiscal/unaccepted.ts";
 import { pulledInFull$, surelyCurrent } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export const SWEEP_MS = 120_000;
+
+/** From this age on, head office may have declared a record itself. */
+const OLD_AFTER_MS = 7 * DAY_MS;
 
 const POSTED_BEFORE: FbrVerdict = {
   outcome: "unknown",
   message: "Posted before a backup was restored: check before resending.",
 };
 
-/** Posts this till's due records to the fiscal program, each at most once. Returns the function that stops it. */
-export function startFiscalQueue(database: TillDatabase, scope: FiscalScope): () => void {
+/**
+ * Posts this till's due records to the fiscal program, each at most once. `catchUp` brings head office's latest records
+ * and resolves to whether it could. Returns the function that stops the queue.
+ */
+export function startFiscalQueue(
+  database: TillDatabase,
+  scope: FiscalScope,
+  catchUp: () => Promise<boolean>,
+): () => void {
   let isStopped = false;
   let isSweeping = false;
 
-  const isOwnAndDue = (record: FiscalInvoice) =>
-    record.deviceId === scope.deviceId &&
-    record.brandId === scope.brandId &&
-    record.storeId === scope.storeId &&
-    nextFiscalAction(record) === "send";
+  /** Head office may know of attempts that are not here: after a restore, or in a state that this build cannot read. */
+  const sendable = (records: readonly FiscalInvoice[]) => surelyCurrent(database, scope, "fiscal_invoices", records);
+
+  /** A record from before the till was paired again counts as old: head office may have settled it with the old pairing. */
+  const isOld = ({ issuedAt, deviceId }: FiscalInvoice) =>
+    deviceId !== scope.deviceId || currentTime() - Date.parse(issuedAt) >= OLD_AFTER_MS;
 
   async function sendDue(records: readonly FiscalInvoice[]): Promise<void> {
-    // Head office may know of attempts that are not here: after a restore, or in a state that this build cannot read.
-    const due = await surelyCurrent(database, scope, "fiscal_invoices", records.filter(isOwnAndDue));
+    const isDue = (record: FiscalInvoice) => isOwnRecord(scope, record) && nextFiscalAction(record) === "send";
+    const due = await sendable(records.filter(isDue));
     if (due.length === 0 || isStopped) return;
     if (!(await probe())) return;
-    for (const { id } of due) {
+    await sendAll(due.filter((record) => !isOld(record)));
+    const old = due.filter(isOld);
+    // This may take long, so it comes last.
+    if (old.length > 0 && !isStopped && (await catchUp())) await sendAll(await sendable(old));
+  }
+
+  async function sendAll(records: readonly FiscalInvoice[]): Promise<void> {
+    for (const { id } of records) {
       if (isStopped) return;
       await sendRecord(database, id);
     }
@@ -52,7 +72,7 @@ export function startFiscalQueue(database: TillDatabase, scope: FiscalScope): ()
     if (isStopped || isSweeping) return;
     isSweeping = true;
     try {
-      await sendDue(await recentRecords(database, scope).exec());
+      await sendDue(await firstValueFrom(unacceptedRecords$(database, scope), { defaultValue: [] }));
     } catch (error) {
       logSweepFailure(error);
     } finally {

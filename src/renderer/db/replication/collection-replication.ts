@@ -1,4 +1,3 @@
-import { BehaviorSubject } from "rxjs";
 import type { PullPage } from "#bridge/sync.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, toAppError } from "#shared/errors.ts";
@@ -57,13 +56,13 @@ type PushOutcome = "done" | "failed" | "stuck" | "offline";
 
 /** Replicates one collection: pulls head office's changes and pushes the local ones. */
 export class CollectionReplication {
-  readonly active$ = new BehaviorSubject(false);
   readonly collection: CollectionName;
   readonly #shared: SharedContext;
   readonly #seen = new SeenVersions();
   readonly #pulling: Worker;
   readonly #pushing: Worker;
   readonly #busy = new Set<Worker>();
+  #isActive = false;
   #isStopped = false;
   /**
    * The value of `streamEpoch` when the last pull reached the end. While it is unchanged, the stream has missed nothing.
@@ -87,13 +86,14 @@ export class CollectionReplication {
     );
   }
 
-  isStopped(): boolean {
-    return this.#isStopped;
-  }
-
   /** Pulls from the current checkpoint. */
   reSync(): void {
     this.#pulling.wake();
+  }
+
+  /** Resolves to whether everything has arrived that head office had at the time of the call. */
+  catchUp(): Promise<boolean> {
+    return this.#pulling.runAnew();
   }
 
   /** Pushes the outbox rows. */
@@ -111,7 +111,6 @@ export class CollectionReplication {
     this.#isStopped = true;
     this.#pulling.stop();
     this.#pushing.stop();
-    if (this.active$.value) this.active$.next(false);
   }
 
   /** Stores a page from the change stream. */
@@ -267,8 +266,8 @@ export class CollectionReplication {
     if (isActive) this.#busy.add(worker);
     else this.#busy.delete(worker);
     const isBusy = this.#busy.size > 0;
-    if (isBusy === this.active$.value) return;
-    this.active$.next(isBusy);
+    if (isBusy === this.#isActive) return;
+    this.#isActive = isBusy;
     this.#shared.observer.active(this.collection, isBusy);
   }
 }

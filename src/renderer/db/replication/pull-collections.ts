@@ -1,7 +1,7 @@
-import { first, firstValueFrom, of, skipWhile, timeout } from "rxjs";
+import { firstValueFrom, from, of, timeout } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
-import { replicationFor } from "#ui/db/replication/replication.ts";
+import { catchUp } from "#ui/db/replication/replication.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 
 const PULL_WAIT_MS = 5000;
@@ -14,17 +14,8 @@ export async function pullCollections(store: DocumentStore, collections: readonl
 }
 
 async function pullCollection(collection: CollectionName): Promise<void> {
-  const replication = replicationFor(collection);
-  if (!replication || replication.isStopped()) return;
-  const settled = firstValueFrom(
-    replication.active$.pipe(
-      skipWhile((isActive) => !isActive),
-      first((isActive) => !isActive),
-      timeout({ first: PULL_WAIT_MS, with: () => of("timed out") }),
-    ),
-  );
-  replication.reSync();
-  if ((await settled) === "timed out") {
+  const caughtUp$ = from(catchUp(collection)).pipe(timeout({ first: PULL_WAIT_MS, with: () => of("timed out") }));
+  if ((await firstValueFrom(caughtUp$)) === "timed out") {
     log.info("print-request", "pull did not settle in time; reading what is here", { collection });
   }
 }

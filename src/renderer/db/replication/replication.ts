@@ -30,6 +30,8 @@ export const fullResync = (database: DocumentStore, brandId: string, storeId: st
 /** Makes every collection pull from its current checkpoint. */
 export const resyncAll = () => lifecycle.resyncAll();
 
-export const replicationFor = (collection: CollectionName) => lifecycle.replicationFor(collection);
+/** Resolves to whether everything of a collection has arrived that head office had at the time of the call. */
+export const catchUp = async (collection: CollectionName): Promise<boolean> =>
+  (await lifecycle.replicationFor(collection)?.catchUp()) ?? false;
 
 export const isSyncOnline = () => lifecycle.status.current.connection.state === "online";

@@ -12,6 +12,8 @@ export class Worker {
   #isWoken = false;
   #isStopped = false;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  /** Resolve the promises of `runAnew` whose run has not begun. */
+  #waiting: ((hasSucceeded: boolean) => void)[] = [];
 
   constructor(job: () => Promise<"done" | "retry">, onActive: (isActive: boolean) => void) {
     this.#job = job;
@@ -21,6 +23,15 @@ export class Worker {
   wake(): void {
     this.#isWoken = true;
     if (!this.#isRunning && !this.#isStopped) void this.#run();
+  }
+
+  /** Like `wake`. Resolves to whether a run that began after this call has succeeded. */
+  runAnew(): Promise<boolean> {
+    if (this.#isStopped) return Promise.resolve(false);
+    return new Promise((resolve) => {
+      this.#waiting.push(resolve);
+      this.wake();
+    });
   }
 
   /** Skips the rest of the wait before a retry. */
@@ -41,8 +52,11 @@ export class Worker {
     let outcome: "done" | "retry" = "done";
     while (this.#isWoken && outcome === "done" && !this.#isStopped) {
       this.#isWoken = false;
+      const waiting = this.#waiting.splice(0);
       outcome = await this.#job();
+      for (const resolve of waiting) resolve(outcome === "done" && !this.#isStopped);
     }
+    for (const resolve of this.#waiting.splice(0)) resolve(false);
     this.#isRunning = false;
     if (!this.#isStopped) {
       this.#onActive(false);

@@ -8,8 +8,9 @@ import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { personFor } from "#ui/db/testing/workshop.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
 import { pressButton, renderScreen, sessionOf, WORDS } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
 
-test("lists this till's overdue records, shows instead that the program is down, and is hidden below tier 3", async () => {
+test("lists this till's overdue records however old, shows instead that the program is down, and is hidden below tier 3", async () => {
   const { database } = await openCashDesk(1000);
   await database.stores.insert(documentFor("stores", { id: "s", brandId: "brand", deletedAt: "" }));
   const record = (id: string, deviceId: string, minutesAgo: number) =>
@@ -26,17 +27,21 @@ test("lists this till's overdue records, shows instead that the program is down,
     record("T1-0001", "T1", 1205),
     record("T1-0002", "T1", 1190),
     record("T2-0001", "T2", 1205),
+    record("T0-0001", "T0", 9 * 24 * 60),
   ]);
-  const { container } = renderScreen(<FbrBanner />, { database, terminal: { brandId: "brand", deviceId: "T1" } });
-  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.fbrNearOne));
+  const terminal = { brandId: "brand", deviceId: "T1", formerDeviceIds: ["T0"] };
+  const { container } = renderScreen(<FbrBanner />, { database, terminal });
+  const headline = fill(WORDS.fbrNearMany, { n: 2 });
+  await vi.waitFor(() => expect(container.textContent).toContain(headline));
   act(() => container.querySelector("button")?.click());
   expect([...container.querySelectorAll("li")].map((row) => row.textContent)).toEqual([
+    expect.stringMatching(/T0-0001.*216.*0[01]/),
     expect.stringMatching(/T1-0001.*20.*0[56]/),
   ]);
 
   act(() => reportImsHealth(false));
   expect(container.textContent).toContain(WORDS.fbrDown.split("{")[0]);
-  expect(container.textContent).not.toContain(WORDS.fbrNearOne);
+  expect(container.textContent).not.toContain(headline);
 
   await database.stores.modify("s", (store) => ({ ...store, fbrTier: 2 }));
   await vi.waitFor(() => expect(container.textContent).toBe(""));

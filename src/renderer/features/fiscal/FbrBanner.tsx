@@ -8,7 +8,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { ordersMissingFinal$ } from "#ui/db/fiscal/missing-finals.ts";
-import { type OverdueRecord, overdueRecords$ } from "#ui/db/fiscal/recent.ts";
+import { type OverdueRecord, overdueRecords$ } from "#ui/db/fiscal/unaccepted.ts";
 import { useFbrTier3, useImsDownSince } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
@@ -59,13 +59,13 @@ function MissingFinals() {
 /** The program is down, or records are overdue. */
 function StuckRecords() {
   const t = useStrings();
-  const { brandId, deviceId } = useBoot().terminal;
+  const { brandId, deviceId, formerDeviceIds } = useBoot().terminal;
   const storeId = useSession().session?.activeStoreId;
   const brand = useBrand();
   const zone = useStoreZone();
   const isTier3 = useFbrTier3();
   const downSince = useImsDownSince();
-  const scope = isTier3 && brandId && storeId && deviceId && { brandId, storeId, deviceId };
+  const scope = isTier3 && brandId && storeId && deviceId && { brandId, storeId, deviceId, formerDeviceIds };
   const overdue = useTolerantStream("the FBR overdue records", overdueRecords$, scope) ?? [];
   const [isOpen, setOpen] = useState(false);
 

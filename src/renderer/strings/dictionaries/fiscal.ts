@@ -13,8 +13,8 @@ const en = {
   fbrFinalMissing: "Handed over without a final FBR invoice: {orders}.",
   fbrFinalStillMissing:
     "It still cannot be written. If this till is still receiving data from head office, try again afterwards. If not, ask whether it has its FBR POS ID.",
-  fbrNearOne: "1 invoice has gone 20 hours without FBR’s acceptance and is near its deadline.",
-  fbrNearMany: "{n} invoices have gone 20 hours without FBR’s acceptance and are near their deadline.",
+  fbrNearOne: "1 invoice has gone 20 hours without FBR’s acceptance: its deadline is near or past.",
+  fbrNearMany: "{n} invoices have gone 20 hours without FBR’s acceptance: their deadline is near or past.",
   fbrNearDetails: "Show them",
   fbrNearHide: "Hide them",
   fbrNearRow: "Invoice {invoice}, waiting for {age}",
@@ -35,8 +35,8 @@ const fa: Translated<typeof en> = {
   fbrFinalMissing: "بدون فاکتور نهایی FBR تحویل شده است: {orders}.",
   fbrFinalStillMissing:
     "باز هم نوشته نشد. اگر این صندوق هنوز در حال دریافت داده از دفتر مرکزی است، پس از آن دوباره امتحان کنید. وگرنه بپرسید شناسهٔ FBR دارد یا نه.",
-  fbrNearOne: "1 فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتش رو به پایان است.",
-  fbrNearMany: "{n} فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتشان رو به پایان است.",
+  fbrNearOne: "1 فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتش رو به پایان است یا گذشته است.",
+  fbrNearMany: "{n} فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتشان رو به پایان است یا گذشته است.",
   fbrNearDetails: "نمایش فهرست",
   fbrNearHide: "بستن فهرست",
   fbrNearRow: "فاکتور {invoice}، {age} در انتظار",
@@ -57,8 +57,8 @@ const ur: Translated<typeof en> = {
   fbrFinalMissing: "حتمی FBR انوائس کے بغیر حوالے کیے گئے: {orders}۔",
   fbrFinalStillMissing:
     "انوائس اب بھی نہیں بن سکی۔ اگر اس ٹرمینل کو ہیڈ آفس سے ابھی ڈیٹا مل رہا ہے تو اس کے بعد دوبارہ کوشش کریں۔ ورنہ پوچھیں کہ اس کی FBR POS ID درج ہے یا نہیں۔",
-  fbrNearOne: "1 انوائس 20 گھنٹے سے FBR میں قبول نہیں ہوئی اور اس کی مہلت ختم ہونے کو ہے۔",
-  fbrNearMany: "{n} انوائسیں 20 گھنٹے سے FBR میں قبول نہیں ہوئیں اور ان کی مہلت ختم ہونے کو ہے۔",
+  fbrNearOne: "1 انوائس 20 گھنٹے سے FBR میں قبول نہیں ہوئی اور اس کی مہلت ختم ہونے کو ہے یا گزر چکی ہے۔",
+  fbrNearMany: "{n} انوائسیں 20 گھنٹے سے FBR میں قبول نہیں ہوئیں اور ان کی مہلت ختم ہونے کو ہے یا گزر چکی ہے۔",
   fbrNearDetails: "فہرست دکھائیں",
   fbrNearHide: "فہرست چھپائیں",
   fbrNearRow: "انوائس {invoice}، {age} سے منتظر",
