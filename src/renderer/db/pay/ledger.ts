@@ -1,13 +1,26 @@
-import { combineLatest, defer, firstValueFrom, map, type Observable, of, Subject, switchMap, tap } from "rxjs";
+import {
+  combineLatest,
+  defer,
+  distinctUntilChanged,
+  firstValueFrom,
+  map,
+  type Observable,
+  of,
+  Subject,
+  switchMap,
+  tap,
+} from "rxjs";
+import { stationedAt } from "#shared/business/pay/artisan-pay.ts";
 import { composeLedger, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import { payoutRosterFor } from "#shared/business/pay/payout-roster.ts";
 import type { AccrualBasis } from "#shared/business/pay/salary-accrual.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
 import { type Branch, startAhead } from "#ui/db/branch-reads.ts";
 import { branchCorrections$ } from "#ui/db/pay/corrections.ts";
 import { earnedSpells$, earnedSpellsOf$ } from "#ui/db/pay/earned-spells.ts";
 import { branchPayoutDocuments$ } from "#ui/db/pay/payouts.ts";
 import { salaryAdjustments$, wagePlaces$ } from "#ui/db/pay/wages.ts";
-import { needsNewerBuild$, pulledInFull$ } from "#ui/db/replication/pull-state.ts";
+import { leftOut$, needsNewerBuild$, pulledInFull$ } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Must name everything that the ledger reads: while it loads, long reads of any other collection are paused. */
@@ -25,9 +38,15 @@ export interface LedgerScope extends Branch, AccrualBasis {
   readonly designerId?: string | undefined;
 }
 
+/** A person whose record this build cannot read has no figure. Any other unreadable record stops everybody's. */
+const SHARED_BY_ALL = LEDGER_COLLECTIONS.filter((name) => name !== "users");
+
 /** Until this is true, a till may have somebody's work but not yet their payouts, and would pay them a second time. */
 export const ledgerArrived$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
-  pulledInFull$(database, branch, LEDGER_COLLECTIONS);
+  combineLatest([pulledInFull$(database, branch, SHARED_BY_ALL), leftOut$(database, branch, "users")]).pipe(
+    map(([isFull, unreadablePeople]) => isFull && unreadablePeople !== undefined),
+    distinctUntilChanged(),
+  );
 
 /** Whether the ledger cannot arrive before the till is updated. */
 export const ledgerNeedsUpdate$ = (database: TillDatabase, branch: Branch): Observable<boolean> =>
@@ -64,10 +83,10 @@ const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<Payou
     branchPayoutDocuments$(database, scope),
     branchCorrections$(database, scope),
   ]).pipe(
-    map(([{ roster, capped: beyondCeiling }, { earnings }, payouts, corrections]) => {
+    map(([people, { earnings }, payouts, corrections]) => {
       const { currencyCode, designerId } = scope;
       const listsEverybody = designerId !== undefined;
-      return composeLedger({ roster, earnings, payouts, corrections, currencyCode, beyondCeiling, listsEverybody });
+      return composeLedger({ ...people, earnings, payouts, corrections, currencyCode, listsEverybody });
     }),
   );
 
@@ -77,11 +96,24 @@ function roster$(database: TillDatabase, { brandId, designerId, ...scope }: Ledg
     selector: { deletedAt: "", brandId },
     index: ["deletedAt", "brandId", "role"],
   });
-  return combineLatest([people.$, salaryAdjustments$(database, brandId), wagePlaces$(database, brandId)]).pipe(
-    map(([users, adjustments, places]) => {
-      const listed = users.filter(({ id }) => !designerId || id === designerId);
-      const { rows, capped } = places;
-      return { roster: payoutRosterFor(listed, adjustments, capped ? [] : rows, scope), capped };
+  return combineLatest([
+    people.$,
+    salaryAdjustments$(database, brandId),
+    wagePlaces$(database, brandId),
+    leftOut$(database, { brandId, storeId: scope.storeId }, "users"),
+  ]).pipe(
+    map(([users, adjustments, { rows, capped }, leftOut = []]) => {
+      const isListed = (id: string) => !designerId || id === designerId;
+      const isReadable = ({ id }: User) => !leftOut.includes(id);
+      const listed = users.filter(({ id }) => isListed(id));
+      const unreadable = listed.filter((user) => !isReadable(user) && stationedAt(user, scope.storeId));
+      const known = new Set(users.map(({ id }) => id));
+      return {
+        roster: payoutRosterFor(listed.filter(isReadable), adjustments, capped ? [] : rows, scope),
+        beyondCeiling: capped,
+        unreadable,
+        lacksPeople: unreadable.length > 0 || leftOut.some((id) => isListed(id) && !known.has(id)),
+      };
     }),
   );
 }

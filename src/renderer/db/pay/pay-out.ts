@@ -110,6 +110,11 @@ async function readBalance(database: TillDatabase, designerId: string, scope: Le
       "This brand holds more ledger rows than a terminal can read in one go, so what an artisan is owed cannot be stated and no payout can be recorded against it.";
     throw fieldRefusal("storeId", "ledger_set_too_large", message);
   }
+  if (ledger.unreadable.some(({ id }) => id === designerId)) {
+    const message =
+      "Only a newer version of this terminal can read this person's record, so what they are owed cannot be stated.";
+    throw fieldRefusal("designerId", "unreadable", message);
+  }
   return ledger.balances.find(({ user }) => user.id === designerId);
 }
 

@@ -66,6 +66,25 @@ describe("the ledger", () => {
     expect((await zahra())?.owed).toEqual(toman(50_000));
   });
 
+  test("somebody whose record only a newer till can read has no figure and is not paid, and all others are", async () => {
+    const { hire, work, pay, ledger, leaveOut } = await open();
+    await hire("Omid", { role: "hand_designer" });
+    await work(500);
+    await work(700, { designerId: "omid" });
+    await leaveOut("zahra");
+    expect(await ledger()).toMatchObject({
+      balances: [{ user: { id: "omid" }, owed: toman(700) }],
+      totalOwed: toman(700),
+      unreadable: [{ id: "zahra" }],
+      lacksPeople: true,
+    });
+    expect(await refusalOf(pay(500))).toBe("unreadable");
+    expect(await refusalOf(pay(700, { designerId: "omid" }))).toBe("accepted");
+
+    await leaveOut("somebody-new");
+    expect(await ledger()).toMatchObject({ balances: [{ owed: toman(500) }, {}], unreadable: [], lacksPeople: true });
+  });
+
   test("a spell of years ago counts as soon as it arrives, and a payout reads no spell again", async () => {
     const { database, work, pay, zahra } = await open();
     await work(100);

@@ -15,6 +15,7 @@ import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collect
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
 import { getRecord, getRecords, putRecords, readRecords } from "#ui/db/store/requests.ts";
 
@@ -77,10 +78,22 @@ export async function surelyCurrent<T extends { readonly id: string }>(
   collection: CollectionName,
   documents: readonly T[],
 ): Promise<readonly T[]> {
+  const leftOut = await readLeftOut(store, syncScope, collection);
+  return leftOut ? documents.filter(({ id }) => !leftOut.includes(id)) : [];
+}
+
+/**
+ * Returns the ids of the documents that this build could not read, while the collection is complete but for them. Returns
+ * `undefined` while others may be missing too.
+ */
+async function readLeftOut(
+  store: DocumentStore,
+  syncScope: SyncScope,
+  collection: CollectionName,
+): Promise<readonly string[] | undefined> {
   const [state] = await readPullStates(store, syncScope, [collection]);
-  const isUntracked = state?.refusedUnder !== undefined && !state.leftOut;
-  if (state?.completedAt === undefined || isUntracked) return [];
-  return documents.filter(({ id }) => !state.leftOut?.includes(id));
+  if (state?.completedAt === undefined) return undefined;
+  return state.refusedUnder === undefined ? [] : state.leftOut;
 }
 
 async function readPullStates(store: DocumentStore, syncScope: SyncScope, collections: readonly CollectionName[]) {
@@ -95,6 +108,10 @@ export const pulledInFull$ = (
   syncScope: SyncScope,
   collections: readonly CollectionName[],
 ): Observable<boolean> => watchPulls(store, collections, () => wasPulledInFull(store, syncScope, ...collections));
+
+/** `readLeftOut` as a live value. */
+export const leftOut$ = (store: DocumentStore, syncScope: SyncScope, collection: CollectionName) =>
+  watchPulls(store, [collection], () => readLeftOut(store, syncScope, collection));
 
 /** Whether head office has a document of these collections that only a newer build can read. */
 export const needsNewerBuild$ = (
@@ -117,16 +134,16 @@ export const comparedWithHeadOffice$ = (store: DocumentStore, syncScope: SyncSco
     return states.every((state) => state?.completedAt !== undefined);
   });
 
-function watchPulls(
+function watchPulls<T>(
   store: DocumentStore,
   affected: readonly AnyCollectionName[],
-  look: () => Promise<boolean>,
-): Observable<boolean> {
+  look: () => Promise<T>,
+): Observable<T> {
   return store.committed$.pipe(
     filter((tables) => tables.includes(REPLICATION_TABLE)),
     startWith(undefined),
     switchMap(look),
-    distinctUntilChanged(),
+    distinctUntilChanged<T>(sameJson),
     // Live queries must have the last page before anybody is told that they are complete.
     tap(() => store.feed.flush(affected)),
     catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),

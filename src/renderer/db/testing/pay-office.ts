@@ -8,7 +8,9 @@ import { type TradingZone, tradingZoneFor } from "#shared/utils/trading-zone.ts"
 import type { Acting } from "#ui/db/acting.ts";
 import { newId } from "#ui/db/ids.ts";
 import { LEDGER_COLLECTIONS } from "#ui/db/pay/ledger.ts";
+import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import type { Collection } from "#ui/db/store/collection.ts";
+import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { putRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
@@ -69,6 +71,11 @@ export async function openPayOffice({ calendarSystem = "jalali", stillArriving =
     addMany,
     hire,
     finishPull,
+    /** Marks people's records as ones that only a newer build can read. */
+    leaveOut: (...people: readonly string[]) =>
+      database.change([REPLICATION_TABLE], function* () {
+        yield* writePullState({ ...(yield* readPullState(till, "users")), refusedUnder: 1, leftOut: people });
+      }),
     /** A spell of Zahra's that ends now. */
     work: (earned: number, fields: Partial<DesignerAssignment> = {}) =>
       add("designer_assignments", {

@@ -205,6 +205,21 @@ test("a till that cannot read some of the records says that it needs an update",
   expect(text()).not.toContain(WORDS.errorLedgerNotReceived);
 });
 
+test("a person whose record only a newer till can read is listed without a figure", async () => {
+  const office = await openPayOffice();
+  await office.work(500);
+  await office.leaveOut("zahra");
+  const remove = show(<PayoutsScreen />, office);
+  await shows(WORDS.payLedgerLacksPeople);
+  await showsAmounts(BALANCES, [[]]);
+  expect(all(BALANCES)[0]?.textContent).toContain("Zahra");
+  expect(all(BALANCES)[0]?.textContent).toContain(WORDS.payPersonNeedsUpdate);
+  remove();
+
+  show(<MyPayScreen />, office, (await office.database.users.get("zahra")) ?? office.user);
+  await shows(WORDS.payPersonNeedsUpdate);
+});
+
 test("the record offers no correction while earlier ones may still be on their way", async () => {
   const office = await openPayOffice({ stillArriving: ["designer_pay_corrections"] });
   await office.work(500);

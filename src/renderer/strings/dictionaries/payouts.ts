@@ -22,6 +22,9 @@ const en = {
     "This till has not yet received all work and payouts from head office. Until it has, it cannot say what anybody is owed.",
   payLedgerNeedsUpdate:
     "Head office has pay records that this version of the till cannot read. Install the newest version. Until then the till cannot say what anybody is owed.",
+  payLedgerLacksPeople:
+    "Some people’s records can be read only by a newer version of the till. The totals are without them, and they cannot be paid here until it is installed.",
+  payPersonNeedsUpdate: "Install the newest version to see what is owed",
   payoutsAddingUp: "Adding up all the work of this branch: {count} jobs so far…",
   payoutsSearch: "Search by name",
   payoutsOwedOnly: "Unpaid only",
@@ -101,6 +104,9 @@ const fa: Translated<typeof en> = {
     "این صندوق هنوز همهٔ کارها و پرداخت‌ها را از دفتر مرکزی نگرفته است. تا آن زمان نمی‌تواند طلب کسی را حساب کند.",
   payLedgerNeedsUpdate:
     "دفتر مرکزی سابقه‌هایی از کار و پرداخت دارد که این نسخهٔ صندوق نمی‌تواند بخواند. تازه‌ترین نسخه را نصب کنید. تا آن زمان صندوق نمی‌تواند طلب کسی را حساب کند.",
+  payLedgerLacksPeople:
+    "اطلاعات بعضی افراد را فقط نسخهٔ تازه‌تر صندوق می‌تواند بخواند. جمع‌ها بدون آن‌هاست و تا نصب آن نسخه اینجا نمی‌توان به آن‌ها پرداخت کرد.",
+  payPersonNeedsUpdate: "برای دیدن طلب، تازه‌ترین نسخه را نصب کنید",
   payoutsAddingUp: "در حال جمع زدن همهٔ کارهای این شعبه: تا اینجا {count} کار…",
   payoutsSearch: "جست‌وجوی نام",
   payoutsOwedOnly: "فقط پرداخت‌نشده",
@@ -178,6 +184,9 @@ const ur: Translated<typeof en> = {
     "اس ٹرمینل کو ابھی ہیڈ آفس سے سارا کام اور ادائیگیاں نہیں ملیں۔ تب تک یہ کسی کا بقایا نہیں بتا سکتا۔",
   payLedgerNeedsUpdate:
     "ہیڈ آفس کے پاس کام اور ادائیگی کے ایسے ریکارڈ ہیں جو پروگرام کا یہ ورژن نہیں پڑھ سکتا۔ تازہ ترین ورژن انسٹال کریں۔ تب تک یہ کسی کا بقایا نہیں بتا سکتا۔",
+  payLedgerLacksPeople:
+    "کچھ افراد کے ریکارڈ صرف پروگرام کا نیا ورژن پڑھ سکتا ہے۔ کل رقمیں ان کے بغیر ہیں، اور وہ انسٹال ہونے تک یہاں انہیں ادائیگی نہیں ہو سکتی۔",
+  payPersonNeedsUpdate: "بقایا دیکھنے کے لیے تازہ ترین ورژن انسٹال کریں",
   payoutsAddingUp: "اس برانچ کے سارے کام کا حساب ہو رہا ہے: اب تک {count} کام…",
   payoutsSearch: "نام سے تلاش",
   payoutsOwedOnly: "صرف بقایا والے",
@@ -238,5 +247,9 @@ export const payouts = dictionary({
   en,
   fa,
   ur,
-  constraints: { ledger_not_received: "errorLedgerNotReceived", "paidAt.max": "errorPayoutInFuture" },
+  constraints: {
+    ledger_not_received: "errorLedgerNotReceived",
+    "designerId.unreadable": "payPersonNeedsUpdate",
+    "paidAt.max": "errorPayoutInFuture",
+  },
 });

@@ -4,6 +4,7 @@ import type { EarningsTally } from "#shared/business/pay/earnings-tally.ts";
 import type { PaidElsewhereRow, PaidPerson, PayoutRoster } from "#shared/business/pay/payout-roster.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { addMoney, type Money, money, sumMoney } from "#shared/utils/money.ts";
@@ -35,9 +36,13 @@ export interface PayoutLedger {
   /** An input exceeded its limit, so no figure may be shown or acted on. */
   readonly beyondCeiling: boolean;
   readonly paidElsewhere: readonly PaidElsewhereRow[];
+  /** Only a newer till can read some people's records. No figure includes them. */
+  readonly lacksPeople: boolean;
+  /** Those of them who are known here, perhaps from an earlier record. */
+  readonly unreadable: readonly User[];
 }
 
-interface LedgerInputs {
+interface LedgerInputs extends Partial<Pick<PayoutLedger, "lacksPeople" | "unreadable">> {
   readonly roster: PayoutRoster;
   readonly earnings: EarningsTally;
   /** Cancelled payouts and corrections may be included. */
@@ -74,6 +79,8 @@ export function composeLedger({ roster, currencyCode, beyondCeiling, ...inputs }
     artisansHere: balances.filter(isHere).length,
     beyondCeiling,
     paidElsewhere: [...roster.paidElsewhere].sort(byName),
+    lacksPeople: inputs.lacksPeople ?? false,
+    unreadable: inputs.unreadable ?? [],
   };
 }
 

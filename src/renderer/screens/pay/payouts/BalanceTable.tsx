@@ -29,6 +29,7 @@ interface BalanceTableProps extends BalanceActions {
   /** `false` beyond the ledger's ceiling, where no figure is shown and nobody is paid. */
   readonly isStated: boolean;
   readonly balances: readonly PayoutBalance[];
+  readonly unreadable: readonly User[];
   readonly paidElsewhere: readonly PaidElsewhereRow[];
 }
 
@@ -45,7 +46,8 @@ interface BalanceRowProps extends LeaveProps, Pick<BalanceTableProps, "isStated"
 const DETAIL = "text-right @max-4xl:hidden";
 const DETAIL_CELL = `${DETAIL} [&_[dir]]:font-text`;
 
-export function BalanceTable({ balances, paidElsewhere, mayMarkLeave, onMarkLeave, ...row }: BalanceTableProps) {
+export function BalanceTable(props: BalanceTableProps) {
+  const { balances, unreadable, paidElsewhere, mayMarkLeave, onMarkLeave, ...row } = props;
   const t = useStrings();
   const mayOpenRecord = isOpenTo(ROUTES.artisan, useRouteAccess());
   const leaveOf = (user: User) => (mayMarkLeave(user) ? onMarkLeave : undefined);
@@ -70,8 +72,11 @@ export function BalanceTable({ balances, paidElsewhere, mayMarkLeave, onMarkLeav
           {...row}
         />
       ))}
+      {unreadable.map((user) => (
+        <RowWithoutFigures key={user.id} user={user} reason={t.payPersonNeedsUpdate} onMarkLeave={leaveOf(user)} />
+      ))}
       {paidElsewhere.map(({ user }) => (
-        <HeadOfficeRow key={user.id} user={user} onMarkLeave={leaveOf(user)} />
+        <RowWithoutFigures key={user.id} user={user} reason={t.staffPaidByHeadOffice} onMarkLeave={leaveOf(user)} />
       ))}
     </PayTable>
   );
@@ -111,15 +116,19 @@ const BalanceRow = memo(function BalanceRow(props: BalanceRowProps) {
   );
 });
 
-const HeadOfficeRow = memo(function HeadOfficeRow({ user, onMarkLeave }: LeaveProps & { readonly user: User }) {
-  const t = useStrings();
+interface RowWithoutFiguresProps extends LeaveProps {
+  readonly user: User;
+  readonly reason: string;
+}
+
+const RowWithoutFigures = memo(function RowWithoutFigures({ user, reason, onMarkLeave }: RowWithoutFiguresProps) {
   return (
     <TableRow className="text-muted-foreground">
       <PersonCell user={user} isLinked={false} />
       <TableCell colSpan={4} className="text-center @max-4xl:hidden">
-        {t.staffPaidByHeadOffice}
+        {reason}
       </TableCell>
-      <TableCell className="text-right @4xl:hidden">{t.staffPaidByHeadOffice}</TableCell>
+      <TableCell className="text-right @4xl:hidden">{reason}</TableCell>
       <TableCell className="pe-25 text-end">
         <LeaveButton user={user} onMarkLeave={onMarkLeave} />
       </TableCell>

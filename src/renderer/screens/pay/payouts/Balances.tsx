@@ -2,7 +2,7 @@ import SearchX from "lucide-react/icons/search-x";
 import Users from "lucide-react/icons/users";
 import { useState } from "react";
 import { isOwed, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
-import type { PaidElsewhereRow } from "#shared/business/pay/payout-roster.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
 import { isSalariedStaffRole, type UserRole } from "#shared/constants/roles.ts";
 import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { Button } from "#ui/components/Button.tsx";
@@ -26,10 +26,11 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
   const [owedOnly, setOwedOnly] = useState(false);
 
   const needle = foldLettersForMatching(term);
-  const matches = ({ user }: PaidElsewhereRow) => inKind(user.role, kind) && someContain([user.name], needle);
-  const balances = ledger?.balances.filter((balance) => matches(balance) && (!owedOnly || isOwed(balance))) ?? [];
-  const paidElsewhere = owedOnly ? [] : (ledger?.paidElsewhere.filter(matches) ?? []);
-  const count = balances.length + paidElsewhere.length;
+  const matches = ({ role, name }: User) => inKind(role, kind) && someContain([name], needle);
+  const balances = ledger?.balances.filter((one) => matches(one.user) && (!owedOnly || isOwed(one))) ?? [];
+  const unreadable = ledger?.unreadable.filter(matches) ?? [];
+  const paidElsewhere = owedOnly ? [] : (ledger?.paidElsewhere.filter(({ user }) => matches(user)) ?? []);
+  const count = balances.length + unreadable.length + paidElsewhere.length;
 
   function emptyPanel(all: PayoutLedger) {
     if (kind === "counter" && !owedOnly && !needle) {
@@ -82,6 +83,7 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
           <Caption>{t.staffSortedNote}</Caption>
           <BalanceTable
             balances={balances}
+            unreadable={unreadable}
             paidElsewhere={paidElsewhere}
             isStated={!ledger.beyondCeiling}
             {...actions}

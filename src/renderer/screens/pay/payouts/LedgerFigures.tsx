@@ -34,6 +34,7 @@ export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null
         {hasWages && <Caption>{t.payoutsWageCaption}</Caption>}
       </div>
       {ledger === null && <StillReceiving />}
+      {ledger?.lacksPeople && <Problem text={t.payLedgerLacksPeople} />}
       {ledger?.beyondCeiling && <Problem text={t.payoutsBeyondCeiling} />}
     </div>
   );

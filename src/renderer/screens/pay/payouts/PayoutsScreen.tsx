@@ -86,7 +86,7 @@ const Tables = memo(function Tables({ desk, ledger, onOpen }: TablesProps) {
       />
       <PayoutHistory
         desk={desk}
-        people={ledger?.balances.map(({ user }) => user) ?? []}
+        people={ledger ? [...ledger.balances.map(({ user }) => user), ...ledger.unreadable] : []}
         onVoid={can("designer_payment.void") ? onVoid : undefined}
       />
     </>
