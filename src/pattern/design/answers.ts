@@ -1,7 +1,9 @@
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
-import { foldDecimalToAscii, foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import type { CountryCode } from "#shared/constants/country-code.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import { readNumber } from "#shared/utils/typed-number.ts";
 
 export type Question = Pick<AttributeField, "id" | "inputType" | "imageLibrary" | "active">;
 
@@ -10,6 +12,12 @@ export interface GarmentAnswers {
   readonly fields: readonly Question[];
   readonly options: readonly (Pick<AttributeOption, "id" | "label"> & Partial<Pick<AttributeOption, "fieldId">>)[];
   readonly entries: readonly GarmentEntry[];
+}
+
+/** Answers from which sizes are read as well. */
+export interface SizedAnswers extends GarmentAnswers {
+  /** The shop's country, which decides what number a text is: 1,250 or 46/5. */
+  readonly country: CountryCode | undefined;
 }
 
 /** The form in which codes, aliases and names of sets are compared. */
@@ -31,16 +39,14 @@ export function typedCode(question: Question, answers: GarmentAnswers): string |
   return text?.trim() || undefined;
 }
 
-export function numericValue(question: Question, answers: GarmentAnswers): number | undefined {
+export function numericValue(question: Question, answers: SizedAnswers): number | undefined {
   if (question.inputType === "NUMBER") {
     const value = answerTo(question, answers)?.numberValue;
     return Number.isFinite(value) ? value : undefined;
   }
-  const text = toLatinNumber(typedCode(question, answers) ?? "");
-  return /^-?\d+(\.\d+)?$/.test(text) ? Number(text) : undefined;
+  const reading = readNumber(typedCode(question, answers) ?? "", { kind: "measurement", country: answers.country });
+  return reading.kind === "value" ? reading.value : undefined;
 }
 
 const answerTo = (question: Question, { entries }: GarmentAnswers) =>
   entries.find(({ fieldId }) => fieldId === question.id);
-
-const toLatinNumber = (text: string) => foldDecimalToAscii(text).replaceAll(",", ".").trim();

@@ -1,4 +1,4 @@
-import { foldCode, type GarmentAnswers, typedCode } from "#pattern/design/answers.ts";
+import { foldCode, type SizedAnswers, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import { chooseOrderedSet, type OrderedGarment, resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
@@ -7,7 +7,7 @@ import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#patter
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
-export interface DesignSources extends GarmentAnswers {
+export interface DesignSources extends SizedAnswers {
   /** The line's sets, retired ones included. */
   readonly sets: readonly TappeSet[];
   readonly tiles: readonly TileDocument[];

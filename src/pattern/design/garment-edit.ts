@@ -1,4 +1,4 @@
-import { foldCode, type GarmentAnswers, numericValue, type Question, questionById } from "#pattern/design/answers.ts";
+import { foldCode, numericValue, type Question, questionById, type SizedAnswers } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import { type ReadyResolution, resolveTappeSet } from "#pattern/design/resolve.ts";
 import { paramsOf } from "#pattern/design/stored-state.ts";
@@ -16,12 +16,10 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
  * answer decides becomes this garment's answer, and the rest is a change of the design.
  */
 
-export interface EditedGarment {
+export interface EditedGarment extends Pick<SizedAnswers, "fields" | "entries" | "country"> {
   /** The design with its own sizes, and with its links as they are after the edit. */
   readonly set: TappeSet;
-  readonly fields: GarmentAnswers["fields"];
   readonly options: readonly Pick<AttributeOption, "id" | "fieldId" | "label" | "active">[];
-  readonly entries: readonly GarmentEntry[];
   readonly tiles: readonly TileDocument[];
 }
 
@@ -158,8 +156,8 @@ function answerDrawing(
   });
 }
 
-function resolve({ set, tiles, fields, options, entries }: EditedGarment): ReadyResolution {
-  const resolution = resolveTappeSet({ set, tiles, fields, options, entries });
+function resolve(garment: EditedGarment): ReadyResolution {
+  const resolution = resolveTappeSet(garment);
   if (resolution.status === "unavailable") throw new Error(`The design cannot be drawn: ${resolution.reason}`);
   return resolution;
 }

@@ -45,7 +45,7 @@ export function chooseOrderedSet(
 /** Returns the drawing with the present answers. If they leave no strip at all, nothing is frozen and the old one stays. */
 export function resolveOrderedGarment(sources: SetSources, ordered: OrderedGarment): TappeSetResolution {
   const stored = storedAnswers(ordered.garment);
-  const isRedrawn = !showsAnswers(ordered.design, sources.set, ordered.garment);
+  const isRedrawn = !showsAnswers(ordered, sources);
   const entryOf = ({ entries }: GarmentAnswers, id: string) =>
     entries.find(({ fieldId }) => fieldId === id) ?? { fieldId: id };
   const changed = [...sources.fields, ...stored.fields]
@@ -122,11 +122,11 @@ function questionsOfStrips(design: GarmentDesignFields, set: TappeSet, stored: G
  * The newest revision does not show the stored answers when a later one was refused, as after two tills amended the garment,
  * or could not be stored. That can only be told while the set is as it was when the garment was ordered.
  */
-function showsAnswers(design: GarmentDesignFields, set: TappeSet, garment: OrderedGarment["garment"]): boolean {
+function showsAnswers({ design, garment }: OrderedGarment, { set, country }: SetSources): boolean {
   const template = templateFor(set);
   if (set.updatedAt > garment.createdAt || template.status === "unavailable") return true;
   const stored = storedAnswers(garment);
-  const sizes = boundParams(set, template.def, stored);
+  const sizes = boundParams(set, template.def, { ...stored, country });
   const drawn = paramsOf(design.state);
   return (
     set.paramBindings.every(({ paramKey }) => sizes[paramKey] === drawn[paramKey]) &&

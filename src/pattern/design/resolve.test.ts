@@ -1,6 +1,6 @@
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
-import type { GarmentAnswers } from "#pattern/design/answers.ts";
+import type { SizedAnswers } from "#pattern/design/answers.ts";
 import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.ts";
 import { drawSnapshot, exportMetaForSnapshot } from "#pattern/design/draw.ts";
 import { engineLibrary } from "#pattern/design/engine-tiles.ts";
@@ -15,13 +15,14 @@ import { answering, asked, aSet, aTile, fixed, ordering } from "#pattern/testing
 import { garmentDesignSchema } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import type { CountryCode } from "#shared/constants/country-code.ts";
 import { sampleDocument } from "#shared/registry/testing/sample-document.ts";
 import { validateDocument } from "#shared/registry/validation.ts";
 
 const listOf = (params: Readonly<Record<string, number>>) =>
   Object.entries(params).map(([key, value]) => ({ key, value }));
 
-function resolved(set: TappeSet, tiles: TappeTile[], answers: GarmentAnswers) {
+function resolved(set: TappeSet, tiles: TappeTile[], answers: SizedAnswers) {
   const resolution = resolveTappeSet({ set, tiles, ...answers });
   if (resolution.status !== "ready") throw new Error(resolution.reason);
   return resolution;
@@ -104,18 +105,20 @@ describe("codes", () => {
 });
 
 describe("sizes", () => {
-  test.each<[string | number | string[], number]>([
+  test.each<[string | number | string[], number, CountryCode?]>([
     ["۱۲٫۵", 12.5],
     ["12,5", 12.5],
+    ["12/5", 12.5, "IR"],
+    ["1,250", 30],
     [["20"], 20],
     [99, 30],
     ["1.2.3", 14],
     ["+3", 14],
-    [".5", 14],
+    ["12/5", 14],
     [["12", "20"], 14],
-  ])("the answer %j gives lanes of %d", (size, width) => {
+  ])("the answer %j gives lanes of %d", (size, width, country = "AE") => {
     const set = aSet({ paramBindings: [{ paramKey: "jeegLaneWidth", fieldId: "size" }] });
-    expect(resolved(set, [], answering({ size })).state.params.jeegLaneWidth).toBe(width);
+    expect(resolved(set, [], { ...answering({ size }), country }).state.params.jeegLaneWidth).toBe(width);
   });
 
   test("the whole set is sized before single sizes", () => {

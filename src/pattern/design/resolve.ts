@@ -1,4 +1,10 @@
-import { type GarmentAnswers, numericValue, questionById, typedCode } from "#pattern/design/answers.ts";
+import {
+  type GarmentAnswers,
+  numericValue,
+  questionById,
+  type SizedAnswers,
+  typedCode,
+} from "#pattern/design/answers.ts";
 import { engineTile, revisionOf, type TileDocument } from "#pattern/design/engine-tiles.ts";
 import { itemsOf, sharedVariant } from "#pattern/design/sheet-items.ts";
 import { emptyStateOf, paramsOf } from "#pattern/design/stored-state.ts";
@@ -45,7 +51,7 @@ export interface ReadyResolution {
 
 export type TappeSetResolution = ReadyResolution | Unavailable;
 
-export interface SetSources extends GarmentAnswers {
+export interface SetSources extends SizedAnswers {
   readonly set: TappeSet;
   readonly tiles: readonly TileDocument[];
   /** What an ordered garment keeps, whatever the set and its answers ask for. */
@@ -104,7 +110,7 @@ export function resolveTappeSet({ set, tiles, kept, ...answers }: SetSources): T
   };
 }
 
-export function boundParams(set: TappeSet, def: TemplateDef, answers: GarmentAnswers): ParamMap {
+export function boundParams(set: TappeSet, def: TemplateDef, answers: SizedAnswers): ParamMap {
   let params = paramsOf(set);
   // The size of the whole set goes first, so that a single bound size overrides what it gives.
   const bindings = set.paramBindings.toSorted(

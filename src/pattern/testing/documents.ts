@@ -1,4 +1,4 @@
-import type { GarmentAnswers, Question } from "#pattern/design/answers.ts";
+import type { GarmentAnswers, Question, SizedAnswers } from "#pattern/design/answers.ts";
 import type { OrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { newSetParams } from "#pattern/template/params.ts";
 import { balochiSet, TEMPLATE_VERSION } from "#pattern/template/templates.ts";
@@ -54,9 +54,10 @@ export const asked = (groupId: string, fieldId: string): GroupBinding => ({ grou
 export function answering(
   answers: Record<string, string | number | string[]>,
   question: Partial<Question> = {},
-): GarmentAnswers {
+): SizedAnswers {
   const pairs = Object.entries(answers);
   return {
+    country: "AE",
     fields: pairs.map(([id, answer]) => ({
       id,
       inputType: Array.isArray(answer) ? "SELECT" : typeof answer === "number" ? "NUMBER" : "TEXT",

@@ -68,14 +68,15 @@ async function prepareCapture(
   if (!TAPPE_SET_BUSINESS_LINES.some((patterned) => patterned === line.businessLine)) return undefined;
   const sets = await firstValueFrom(garmentSets$(database, { ...line, ownSetId }));
   if (sets.length === 0) return undefined;
-  const [codes, { candidateTileIds, resolveGarmentDesign }] = await Promise.all([
+  const [codes, brand, { candidateTileIds, resolveGarmentDesign }] = await Promise.all([
     readTileCodes(database, line.brandId),
+    database.brands.get(line.brandId),
     import("#pattern/design/capture.ts"),
   ]);
 
   return async (garment: Garment): Promise<GarmentDesignFields | null> => {
     try {
-      const sources = { ...garment, fields: form.fields, options: form.options, sets };
+      const sources = { ...garment, fields: form.fields, options: form.options, country: brand?.countryCode, sets };
       // The whole library can be 50 MB, and a customer is waiting.
       const tiles = await database.tappe_tiles.getMany(candidateTileIds(sources, codes));
       const design = resolveGarmentDesign({ ...sources, tiles });

@@ -6,6 +6,7 @@ import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { useCountry } from "#ui/components/country.ts";
 import { createSet } from "#ui/db/tappe/set-writes.ts";
 import { PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
 import { openingState } from "#ui/features/tappe/customise/design-payload.ts";
@@ -55,6 +56,7 @@ function Editor({
   const t = useStrings();
   const { database } = useBoot();
   const { set } = resolution;
+  const country = useCountry();
   const answer = useEffectEvent(adjust.onEntry);
   const [opened] = useState(set);
   const [editor] = useState(() =>
@@ -64,6 +66,7 @@ function Editor({
       tiles: design.tiles,
       fields: adjust.fields,
       options: design.options,
+      country,
       entries: adjust.entries,
       nameOf: (id) => fields.find((field) => field.id === id)?.label ?? "",
       onEntry: (entry) => answer(entry),

@@ -28,6 +28,7 @@ const design = aSet({
   ],
 });
 const form = {
+  country: "AE" as const,
   fields: [
     { id: "edge", inputType: "TEXT", active: true },
     { id: "sleeve", inputType: "SELECT", active: true },
@@ -121,6 +122,15 @@ test("a size set on the canvas replaces what could not be read in its question",
   const { store, entries } = open({ ...child, chest: "5oo" });
   store.setParam("jeegWidth", 500);
   expect(entries.get("chest")).toEqual({ fieldId: "chest", numberValue: 500 });
+});
+
+test("undo keeps the unit that was chosen since", () => {
+  const { store, saved } = open();
+  store.setUnit("cm");
+  store.setParam("margin", 30);
+  store.setUnit("in");
+  store.undo();
+  expect([store.state.unit, saved().unit]).toEqual(["in", "in"]);
 });
 
 test("pressing or fixing the sheet never gives the design this garment's size, and a fixed sheet grows for a larger one", () => {
@@ -237,15 +247,27 @@ const anyGarment = fc.record(
   { requiredKeys: [] },
 );
 
+const byQuestion = (a: GarmentEntry, b: GarmentEntry) => (a.fieldId < b.fieldId ? -1 : 1);
+
 test("whatever is done, the garment is frozen as the canvas stands, and its strips and sizes stay out of the design", () => {
   fc.assert(
     fc.property(anyGarment, fc.array(anyStep, { maxLength: 12 }), (answers, steps) => {
       const session = open(answers);
+      const { store, entries, draw, saved, typed } = session;
+      const kept = () => [
+        saved(),
+        [...entries.values()].filter((entry) => Object.keys(entry).length > 1).sort(byQuestion),
+      ];
       for (const step of steps) {
+        const [before, stepBefore] = [kept(), store.step];
         step(session);
-        const { store, entries, draw, saved, typed } = session;
+        if (store.step > stepBefore) {
+          store.undo();
+          expect(kept()).toEqual(before);
+          store.redo();
+        }
         const frozen = draw(saved(), [...entries.values()]);
-        expect(store.state.params).toEqual(frozen.params);
+        expect([store.state.params, store.state.unit]).toEqual([frozen.params, saved().unit]);
         const stripsOf = (state: typeof frozen | typeof store.state) =>
           store.items.map((item) => resolveTileId(state, item));
         expect(stripsOf(store.state)).toEqual(stripsOf(frozen));

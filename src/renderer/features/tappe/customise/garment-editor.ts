@@ -18,7 +18,7 @@ import {
 } from "#ui/features/tappe/customise/design-editor.ts";
 import { openingState, payloadOfEdit } from "#ui/features/tappe/customise/design-payload.ts";
 
-export interface GarmentSources extends Pick<EditedGarment, "fields" | "options" | "entries"> {
+export interface GarmentSources extends Pick<EditedGarment, "fields" | "options" | "country" | "entries"> {
   readonly set: TappeSet;
   readonly opened: SetState;
   readonly tiles: readonly TappeTile[];
@@ -42,7 +42,7 @@ type Relink = (edited: EditedSet) => EditedSet;
  * the garment's answers, exactly as the order will be, so it never shows what is not kept.
  */
 export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: GarmentSources): DesignEditor {
-  const { fields, options } = sources;
+  const { fields, options, country } = sources;
   const edited = observable(startEditing(opened, liveGroupBindings(sources.set)), sources.set);
   const ownState = openingState(emptyStateOf(sources.set));
   const paramsIn = (design: TappeSet) => ({ ...ownState.params, ...paramsOf(design) });
@@ -73,7 +73,7 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
       paramBindings,
       codeAliases,
     };
-    const edit = splitEdit({ set: design, fields, options, entries, tiles }, shown, wanted);
+    const edit = splitEdit({ set: design, fields, options, country, entries, tiles }, shown, wanted);
     const drawn = edit.resolution.state;
     state.params = { ...shown.params, ...drawn.params };
     state.groupAssignments = { ...drawn.groupAssignments };
@@ -123,7 +123,8 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
     },
     follow(state) {
       const step = store?.step ?? 0;
-      if (settled && settled.edited.step === step) adopt(settled);
+      // The unit and the export options are no steps, so undo leaves them as the canvas has them.
+      if (settled && settled.edited.step === step) adopt({ ...settled, edited: { ...settled.edited, state } });
       else edited.change({ ...edited.set(), state });
     },
     bindGroup: (groupId, binding) => link((before) => rebindGroup(before, groupId, binding)),
@@ -131,7 +132,7 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
     rules: {
       settle,
       whyFixed(paramKey) {
-        const question = questionFixing({ set, fields, options, entries, tiles }, paramKey);
+        const question = questionFixing({ set, fields, options, country, entries, tiles }, paramKey);
         return question && t("garment.asked", { question: nameOf(question.id) });
       },
       isAsked: (groupId) =>

@@ -6,6 +6,7 @@ import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { useCountry } from "#ui/components/country.ts";
 import { garmentSets$, tappeTiles$ } from "#ui/db/tappe/reads.ts";
 import type { TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
 import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
@@ -30,6 +31,7 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
   const { businessLine, chain, entries, pickedSetId, isDraft = false, ordered } = garment;
   const t = useStrings();
   const { brandId } = useBoot().terminal;
+  const country = useCountry();
   const setsRead = useTolerantStreamState(
     "tappe sets",
     garmentSets$,
@@ -37,8 +39,9 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
   );
   const sets = setsRead.value;
   const sources = useMemo(
-    () => sets && chain && { sets, fields: chain.fields, options: chain.options, entries, pickedSetId, ordered },
-    [sets, chain, entries, pickedSetId, ordered],
+    () =>
+      sets && chain && { sets, fields: chain.fields, options: chain.options, country, entries, pickedSetId, ordered },
+    [sets, chain, country, entries, pickedSetId, ordered],
   );
   const choice = useMemo(() => sources && chooseGarmentSet(sources), [sources]);
   const set = choice?.set;
