@@ -17,6 +17,8 @@ export interface BuilderHostProps {
   readonly garment?: GarmentRules | undefined;
   /** Called with the builder's mutable state, including on every step of a drag. Copy it to keep it. */
   readonly onChange?: (state: SetState) => void;
+  /** Called with a text that is no size when its box goes away. */
+  readonly onUnreadSize?: (text: string) => void;
   /** Called with the handle after mounting, and with `null` just before unmounting. */
   readonly onReady?: (handle: BuilderHandle | null) => void;
 }
@@ -50,10 +52,11 @@ interface MountedBuilder {
  * The pattern builder as a React component. It fills its parent, and disables the till's function keys while mounted.
  */
 export function BuilderHost(props: BuilderHostProps) {
-  const { initialState, readOnly, library, lang, theme, garment, onChange, onReady } = props;
+  const { initialState, readOnly, library, lang, theme, garment, onChange, onUnreadSize, onReady } = props;
   const element = useRef<HTMLDivElement>(null);
   const mounted = useRef<MountedBuilder>(null);
   const reportChange = useEffectEvent((state: SetState) => onChange?.(state));
+  const reportUnreadSize = useEffectEvent((text: string) => onUnreadSize?.(text));
   const reportReady = useEffectEvent((handle: BuilderHandle | null) => onReady?.(handle));
   const currentOptions = useEffectEvent(() => ({ state: initialState, readOnly, library, lang, theme, garment }));
 
@@ -63,7 +66,12 @@ export function BuilderHost(props: BuilderHostProps) {
     const filler = scope.appendChild(document.createElement("div"));
     filler.style.height = "100%";
     const options = currentOptions();
-    const handle = mount(filler, { ...options, chrome: TILL_CHROME, onChange: (state) => reportChange(state) });
+    const handle = mount(filler, {
+      ...options,
+      chrome: TILL_CHROME,
+      onChange: (state) => reportChange(state),
+      onUnreadSize: (text) => reportUnreadSize(text),
+    });
     const wrapper = filler.querySelector<HTMLElement>(".tp");
     wrapper?.style.setProperty("--font-ui", getComputedStyle(document.body).fontFamily);
     mounted.current = { handle, wrapper, library: options.library };

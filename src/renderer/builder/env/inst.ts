@@ -23,6 +23,8 @@ export interface InstInit {
   readonly hostState: boolean;
   /** Takes over every toast. */
   readonly onNotify?: (message: string, options: NoticeOptions) => void;
+  /** Called with a text that is no size when its box goes away. */
+  readonly onUnreadSize?: (text: string) => void;
   /** Called with every finished file. If it returns `true` the host has taken the file; otherwise it is downloaded. */
   readonly onExport?: (kind: string, data: string | Uint8Array, fileName: string) => unknown;
 }

@@ -1,5 +1,6 @@
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import { getLang } from "#pattern/strings/lookup.ts";
+import { PARAMS } from "#pattern/template/params.ts";
 import { PRESETS } from "#pattern/template/sizing.ts";
 import type { Child } from "#ui/builder/dom.ts";
 import type { InspectorContext, View } from "#ui/builder/inspector/context.ts";
@@ -47,9 +48,17 @@ export function createInspector(panel: HTMLElement, context: InspectorContext): 
     const { scrollTop } = panel;
     // Move the focus now rather than by removing the field, so that the typed value is committed first.
     if (panel.contains(inst.active())) inst.wrapper.focus({ preventScroll: true });
+    reportUnreadSizes();
     live = [];
     setChildren(panel, ...build({ ...context, store, live, tweaks }));
     panel.scrollTop = scrollTop;
+  }
+
+  /** They would go with their boxes, as if they had counted. */
+  function reportUnreadSizes(): void {
+    for (const box of panel.querySelectorAll<HTMLInputElement>("input[aria-invalid=true]")) {
+      inst.init.onUnreadSize?.(box.value);
+    }
   }
 
   function release(): void {
@@ -60,6 +69,7 @@ export function createInspector(panel: HTMLElement, context: InspectorContext): 
   inst.on(panel, "focusout", () => inst.setTimeout(render));
   inst.on(panel, "pointerdown", ({ button }) => (isPressed = button === 0));
   for (const type of ["pointerup", "pointercancel"] as const) inst.on(window, type, release, true);
+  inst.onDispose(reportUnreadSizes);
   return { render };
 }
 
@@ -79,6 +89,7 @@ function structureOf(store: Store): string {
     [store.lockedIds, store.hiddenFrames, groupAssignments, laneOverrides, linkMap, store.multi, store.pickMode],
     [store.frames.map(({ id }) => id), store.items.map(({ id }) => id)],
     store.built.fills.map(({ mode, count }) => [mode, count]),
+    store.garment && PARAMS.map(({ key }) => store.garment?.whyFixed(key)),
     [activeStyle(store)?.id, store.swapMode, Object.values(PRESETS).map((sizes) => store.matchesPreset(sizes))],
   ]);
 }

@@ -3,6 +3,7 @@ import { Navigate, Route, Routes, useLocation } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { aSet, aTile, fixed } from "#pattern/testing/documents.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { openTestTill } from "#ui/db/testing/till.ts";
@@ -98,6 +99,32 @@ test("the editor opens when its design arrives, keeps a change from elsewhere, a
   typeInto(box(`[aria-label="${WORDS.tdNameLabel}"]`), " Rose ");
   shown.remove();
   await expect.poll(storedSet, WAIT).toMatchObject({ name: "Rose", unit: "in", version: version + 1 });
+});
+
+test("the editor says that its design was changed elsewhere, and shows the change when asked", async () => {
+  await addSet();
+  show(<TappeEditorScreen setId="set" />);
+  await untilLoaded(WORDS.tdUpToDate);
+  typeInto(box(`[aria-label="${WORDS.tdNameLabel}"]`), "Rose");
+  await untilLoaded(WORDS.tdSavedState);
+  expect(document.body.textContent).not.toContain(WORDS.tdErrConflict);
+  await act(() => database.tappe_sets.modify("set", (set) => ({ ...set, name: "Tulip" })));
+  await untilLoaded(WORDS.tdErrConflict);
+  act(() => buttonNamed(WORDS.tdReload)?.click());
+  await untilLoaded(WORDS.tdUpToDate);
+  expect(box(`[aria-label="${WORDS.tdNameLabel}"]`).value).toBe("Tulip");
+});
+
+test("a design that is made the default in its editor shows the question that it takes over", async () => {
+  const choice = { groupId: TAPPE_SET_CHOICE_GROUP, source: "field", fieldId: "gone" } as const;
+  await addSet();
+  await addSet({ id: "former", name: "Former", isDefault: true, groupBindings: [choice] });
+  show(<TappeEditorScreen setId="set" />);
+  await untilLoaded(WORDS.tdRememberNone);
+  act(() => buttonNamed(WORDS.tdSetDefault)?.click());
+  await untilLoaded(WORDS.tdFieldGone);
+  expect(document.body.textContent).not.toContain(WORDS.tdErrConflict);
+  expect(await storedSet()).toMatchObject({ groupBindings: [choice] });
 });
 
 test("undo in the builder brings back the strip that the links panel replaced, and its link with it", async () => {

@@ -76,6 +76,7 @@ const en = {
   tdUpToDate: "Up to date",
   tdRetry: "Try again",
   tdNameNotSaved: "The name “{name}” is taken, so the design kept its old name. Everything else was saved.",
+  tdSizeUnread: "“{text}” is not a number. That size stays as it was.",
   tdLinksHide: "Hide till links",
   tdLinksShow: "Show till links",
 
@@ -294,6 +295,7 @@ const fa: Translated<typeof en> = {
   tdUpToDate: "به‌روز",
   tdRetry: "تلاش دوباره",
   tdNameNotSaved: "نام «{name}» تکراری است، پس طرح با نام قبلی ماند. بقیهٔ تغییرها ذخیره شد.",
+  tdSizeUnread: "«{text}» عدد نیست. آن اندازه همان که بود ماند.",
   tdLinksHide: "پنهان کردن وصل‌های صندوق",
   tdLinksShow: "نمایش وصل‌های صندوق",
 
@@ -507,6 +509,7 @@ const ur: Translated<typeof en> = {
   tdUpToDate: "تازہ ترین",
   tdRetry: "دوبارہ کوشش کریں",
   tdNameNotSaved: "نام ”{name}“ پہلے سے موجود ہے، اس لیے ڈیزائن کا پرانا نام ہی رہا۔ باقی سب محفوظ ہو گیا۔",
+  tdSizeUnread: "”{text}“ عدد نہیں ہے۔ وہ ناپ پہلے جیسا ہی رہا۔",
   tdLinksHide: "ٹرمینل کے جوڑ چھپائیں",
   tdLinksShow: "ٹرمینل کے جوڑ دکھائیں",
 

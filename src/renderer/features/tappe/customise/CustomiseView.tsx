@@ -36,11 +36,13 @@ interface CustomiseViewProps {
 export function CustomiseView(props: CustomiseViewProps) {
   const t = useStrings();
   const questions = useTappeFields();
+  const [reloads, setReloads] = useState(0);
   if (questions.status === "loading") return <PreviewLoading>{t.customiseLoading}</PreviewLoading>;
   return (
     <Editor
-      key={props.resolution.set.id}
+      key={`${props.resolution.set.id} ${reloads}`}
       {...props}
+      onReload={() => setReloads(reloads + 1)}
       fields={questions.status === "ready" ? questions.fields : NO_FIELDS}
     />
   );
@@ -52,13 +54,13 @@ function Editor({
   adjust,
   userId,
   fields,
-}: CustomiseViewProps & { readonly fields: readonly TappeField[] }) {
+  onReload,
+}: CustomiseViewProps & { readonly fields: readonly TappeField[]; readonly onReload: () => void }) {
   const t = useStrings();
   const { database } = useBoot();
   const { set } = resolution;
   const country = useCountry();
   const answer = useEffectEvent(adjust.onEntry);
-  const [opened] = useState(set);
   const [editor] = useState(() =>
     createGarmentEditor({
       set,
@@ -73,7 +75,7 @@ function Editor({
     }),
   );
   const { builder, panel } = useLinkedBuilder({ editor, set, tiles: design.tiles, fields });
-  const { saver, status } = useAutosave(opened, userId);
+  const { saver, status } = useAutosave(set, userId);
   useEffect(() => editor.subscribe(() => saver.change(editor.payload())), [saver, editor]);
   const [showsLinks, setShowsLinks] = useState(innerWidth >= LINKS_OPEN_FROM_PX);
   const [isCopying, setCopying] = useState(false);
@@ -99,7 +101,7 @@ function Editor({
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-near px-group py-near">
       <div className="flex items-center gap-field">
-        <SaveChip status={status} onRetry={() => void saver.flush()} />
+        <SaveChip status={status} onRetry={() => void saver.flush()} onReload={onReload} />
         <p className="flex-1 text-xs text-muted-foreground">
           <bdi>{fill(t.customiseHint, { name: set.name })}</bdi>
         </p>

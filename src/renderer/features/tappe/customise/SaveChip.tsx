@@ -14,24 +14,48 @@ const LOOKS = {
   upToDate: { text: "tdUpToDate", sign: CHECK },
 } as const;
 
-export function SaveChip({ status, onRetry }: { readonly status: SaveStatus; readonly onRetry: () => void }) {
-  const t = useStrings();
+interface SaveChipProps {
+  readonly status: SaveStatus;
+  readonly onRetry: () => void;
+  /** Opens the design again, as it is stored now. */
+  readonly onReload: () => void;
+}
+
+export function SaveChip(props: SaveChipProps) {
   return (
     <div role="status" className="flex min-w-40 shrink-0 items-center gap-near font-label">
-      {status.kind === "error" ? (
-        <>
-          <CircleAlert aria-hidden className="size-4 text-destructive" />
-          <span className="text-destructive">{tappeWriteErrorText(t, status.code)}</span>
-          <Button variant="outline" size="sm" onClick={onRetry}>
-            {t.tdRetry}
-          </Button>
-        </>
-      ) : (
-        <>
-          {LOOKS[status.kind].sign}
-          {t[LOOKS[status.kind].text]}
-        </>
-      )}
+      <Status {...props} />
     </div>
   );
 }
+
+function Status({ status, onRetry, onReload }: SaveChipProps) {
+  const t = useStrings();
+  if (status.kind === "error") {
+    return <Problem text={tappeWriteErrorText(t, status.code)} action={t.tdRetry} onAction={onRetry} />;
+  }
+  if (status.kind === "outdated") return <Problem text={t.tdErrConflict} action={t.tdReload} onAction={onReload} />;
+  const { sign, text } = LOOKS[status.kind];
+  return (
+    <>
+      {sign}
+      {t[text]}
+    </>
+  );
+}
+
+interface ProblemProps {
+  readonly text: string;
+  readonly action: string;
+  readonly onAction: () => void;
+}
+
+const Problem = ({ text, action, onAction }: ProblemProps) => (
+  <>
+    <CircleAlert aria-hidden className="size-4 text-destructive" />
+    <span className="text-destructive">{text}</span>
+    <Button variant="outline" size="sm" onClick={onAction}>
+      {action}
+    </Button>
+  </>
+);

@@ -33,8 +33,7 @@ export interface TillLinks {
   readonly codeAliases: NonNullable<TappeSet["codeAliases"]>;
 }
 
-export const payloadOfSet = (set: TappeSet): DesignPayload =>
-  normalise({ ...set, groupBindings: liveGroupBindings(set) });
+export const payloadOfSet = (set: TappeSet): DesignPayload => normalise(set);
 
 /** Filled in as the builder would do, so that the builder's defaults never count as an edit. */
 export const openingState = (state: SetState): SetState => completeState(state, defaultParams());
@@ -79,7 +78,7 @@ function normalise(design: DesignPayload): DesignPayload {
     unit: design.unit,
     includeOutlines: design.includeOutlines,
     ...(exportOptions && { exportOptions }),
-    groupBindings: sorted(design.groupBindings.filter(isSendable), ({ groupId }) => groupId).map(
+    groupBindings: sorted(liveGroupBindings(design).filter(isSendable), ({ groupId }) => groupId).map(
       ({ groupId, source, fieldId, tileId }) => ({
         groupId,
         source,

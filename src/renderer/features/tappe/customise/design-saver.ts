@@ -6,7 +6,8 @@ import { changesBetween, type DesignPayload } from "#ui/features/tappe/customise
 const DEBOUNCE_MS = 400;
 
 export type SaveStatus =
-  | { readonly kind: "upToDate" | "saved" | "dirty" | "saving" }
+  /** `outdated`: somebody else has changed the design, which the editor does not show. */
+  | { readonly kind: "upToDate" | "saved" | "dirty" | "saving" | "outdated" }
   | { readonly kind: "error"; readonly code: TappeWriteCode };
 
 /** The result of the last save, which runs after the editor has closed. */
@@ -25,6 +26,8 @@ export function createDesignSaver(
 ) {
   const inTurn = createQueue();
   let saved = stored;
+  /** As the design stands now; `undefined` from a save until its outcome is seen. */
+  let seen: DesignPayload | undefined;
   let latest = stored;
   let typedName = "";
   let isSaving = false;
@@ -34,6 +37,7 @@ export function createDesignSaver(
 
   function reportIdleStatus(): void {
     if (changesBetween(saved, wanted())) onStatus({ kind: "dirty" });
+    else if (seen && changesBetween(saved, seen)) onStatus({ kind: "outdated" });
     else onStatus({ kind: saved === stored ? "upToDate" : "saved" });
   }
 
@@ -46,6 +50,7 @@ export function createDesignSaver(
       return undefined;
     }
     isSaving = true;
+    seen = undefined;
     onStatus({ kind: "saving" });
     const result = await save(changes, saved);
     isSaving = false;
@@ -80,6 +85,11 @@ export function createDesignSaver(
     saveSoon,
     saveLast: () => inTurn(saveLast),
     latest: () => wanted(),
+    /** Call it with the design as it is stored, whenever that has changed. */
+    see(design: DesignPayload): void {
+      seen = design;
+      if (!isSaving) reportIdleStatus();
+    },
     /** The payload's name is not read: `rename` changes that. */
     change(payload: DesignPayload): void {
       if (!changesBetween(latest, payload)) return;

@@ -105,7 +105,10 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
     requested = { relink, others };
     const isRecorded = store?.edit(() => {}) ?? false;
     requested = undefined;
-    if (!isRecorded && settled) adopt({ ...settled, edited: { ...settled.edited, step: edited.set().step } });
+    if (isRecorded || !settled) return;
+    adopt({ ...settled, edited: { ...settled.edited, step: edited.set().step } });
+    // The canvas is as before, but another size may be locked now.
+    store?.emit();
   }
 
   return {

@@ -11,7 +11,7 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /**
- * Returns a saver that starts from the set's initial state. It saves once more when the editor unmounts or becomes
+ * Returns a saver that starts from the set's initial state, and follows its later ones. It saves once more when the editor unmounts or becomes
  * read-only, and when the till is closed.
  */
 export function useAutosave(set: TappeSet, userId: string, readOnly = false) {
@@ -31,6 +31,8 @@ export function useAutosave(set: TappeSet, userId: string, readOnly = false) {
       setStatus,
     ),
   );
+
+  useEffect(() => saver.see(payloadOfSet(set)), [saver, set]);
 
   const saveLast = useEffectEvent(async () => {
     const { refusal, takenName } = await saver.saveLast();

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from "react";
+import { toast } from "sonner";
 import { describeLinkGroups, describeParams, type LinkGroupInfo } from "#pattern/design/descriptions.ts";
 import { sampleTileFor } from "#pattern/design/editing.ts";
 import { engineLibrary } from "#pattern/design/engine-tiles.ts";
@@ -12,6 +13,8 @@ import { useTheme } from "#ui/components/theme.tsx";
 import type { DesignEditor } from "#ui/features/tappe/customise/design-editor.ts";
 import type { TillLinksPanelProps } from "#ui/features/tappe/links/panel-props.ts";
 import { usePatternLang } from "#ui/features/tappe/tappe-reads.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 interface LinkedBuilderSources {
   readonly editor: DesignEditor;
@@ -24,6 +27,7 @@ interface LinkedBuilderSources {
 
 /** Returns the props of a builder and of the till links panel beside it, which both work on `editor`. */
 export function useLinkedBuilder({ editor, set, tiles, fields, readOnly = false }: LinkedBuilderSources) {
+  const t = useStrings();
   const lang = usePatternLang();
   const theme = useTheme().theme === "dark" ? "dark" : "light";
   const [handle, setHandle] = useState<BuilderHandle | null>(null);
@@ -63,6 +67,7 @@ export function useLinkedBuilder({ editor, set, tiles, fields, readOnly = false 
     lang,
     theme,
     garment: editor.rules,
+    onUnreadSize: (text) => toast.warning(fill(t.tdSizeUnread, { text })),
     onReady(ready) {
       setHandle(ready);
       if (ready) editor.attach(ready.store);

@@ -1,10 +1,11 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { setToState } from "#pattern/design/editing.ts";
 import { sameDesignName } from "#pattern/design/set-choice.ts";
 import { templateFor } from "#pattern/design/stored-template.ts";
 import type { TappeField } from "#pattern/design/tappe-fields.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { BuilderHost } from "#ui/builder/BuilderHost.tsx";
 import { Alert } from "#ui/components/Alert.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -22,7 +23,10 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface SetEditorProps {
-  /** Its content is read once. Later versions change only whether it is active, the default, and the name in notices. */
+  /**
+   * Its content is read when the editor opens. Later versions change only whether it is active, the default, the question
+   * that chooses the design, and the name in notices. Of anything else that was changed elsewhere the editor says so.
+   */
   readonly set: TappeSet;
   readonly tiles: readonly TappeTile[];
   readonly fields: readonly TappeField[];
@@ -33,7 +37,10 @@ interface SetEditorProps {
 
 export function SetEditor(props: SetEditorProps) {
   const t = useStrings();
-  if (templateFor(props.set).status === "ready") return <Editor {...props} />;
+  const [reloads, setReloads] = useState(0);
+  if (templateFor(props.set).status === "ready") {
+    return <Editor key={reloads} {...props} onReload={() => setReloads(reloads + 1)} />;
+  }
   // Merely opening a newer till's design would save it without the sizes that this one does not know.
   return (
     <p role="status" className="p-screen text-muted-foreground">
@@ -42,7 +49,8 @@ export function SetEditor(props: SetEditorProps) {
   );
 }
 
-function Editor({ set, tiles, fields, fieldsFailed, userId, offersDefault }: SetEditorProps) {
+function Editor(props: SetEditorProps & { readonly onReload: () => void }) {
+  const { set, tiles, fields, fieldsFailed, userId, offersDefault, onReload } = props;
   const t = useStrings();
   const readOnly = !set.active;
   const [opened] = useState(set);
@@ -64,6 +72,13 @@ function Editor({ set, tiles, fields, fieldsFailed, userId, offersDefault }: Set
     return editor.subscribe(save);
   }, [saver, editor, readOnly]);
 
+  // A design that becomes the default takes over the question that chooses among designs.
+  const takeOverChoice = useEffectEvent(() => {
+    const choice = set.groupBindings.find(({ groupId }) => groupId === TAPPE_SET_CHOICE_GROUP);
+    editor.bindGroup(TAPPE_SET_CHOICE_GROUP, choice ?? null);
+  });
+  useEffect(() => takeOverChoice(), [set.isDefault]);
+
   function rename(name: string) {
     setTypedName(name.trim());
     saver.rename(name);
@@ -74,7 +89,7 @@ function Editor({ set, tiles, fields, fieldsFailed, userId, offersDefault }: Set
       <div className="flex items-center gap-field">
         <NameField initialName={opened.name} disabled={readOnly} onCommit={rename} />
         <DesignBadge set={set} />
-        {!readOnly && <SaveChip status={status} onRetry={() => void saver.flush()} />}
+        {!readOnly && <SaveChip status={status} onRetry={() => void saver.flush()} onReload={onReload} />}
         <div className="ms-auto flex shrink-0 items-center gap-near">
           <DesignActions set={set} name={typedName || set.name} offersDefault={offersDefault} />
           <LinksToggle isOpen={showsLinks} onChange={setShowsLinks} />
