@@ -14,7 +14,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /* Freezes the designs of garments. Neither capturer ever rejects: a design that cannot be frozen must not block a sale. */
 
 /** The parts of an attribute chain that a capture needs. */
-type OrderForm = Pick<GarmentAnswers, "fields" | "options">;
+export type OrderForm = Pick<GarmentAnswers, "fields" | "options">;
 
 type Garment = Pick<DesignSources, "entries" | "pickedSetId" | "ordered">;
 

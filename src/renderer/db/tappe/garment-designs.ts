@@ -6,7 +6,7 @@ import {
   isGarmentDesignWithinSize,
   nextGarmentDesignRevision,
 } from "#shared/collections/garment-design/design-revisions.ts";
-import type { GarmentDesign } from "#shared/collections/garment-design/garment-design.schema.ts";
+import type { GarmentDesign, GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -131,18 +131,20 @@ export const designSetIdOf = async (
   { brandId, id }: Pick<OrderDetail, "brandId" | "id">,
 ): Promise<string | undefined> => (await newestDesign(database, brandId, id))?.setId;
 
+/** What a work ticket says of a design. */
+export const embroideryOf = ({ setName, tiles }: GarmentDesignFields) => ({
+  design: setName,
+  codes: tiles.map(({ code }) => code),
+});
+
 /** Returns what each garment of an order is embroidered with, by its id. Only lines with designs have any. */
 export async function readEmbroidery(
   database: TillDatabase,
   { order, garments }: { readonly order: Pick<Order, "businessLine">; readonly garments: readonly OrderDetail[] },
-): Promise<ReadonlyMap<string, { readonly design: string; readonly codes: readonly string[] }>> {
+): Promise<ReadonlyMap<string, ReturnType<typeof embroideryOf>>> {
   if (!TAPPE_SET_BUSINESS_LINES.some((line) => line === order.businessLine)) return new Map();
   const newest = await Promise.all(garments.map(({ brandId, id }) => newestDesign(database, brandId, id)));
-  return new Map(
-    newest.flatMap((design) =>
-      design ? [[design.orderDetailId, { design: design.setName, codes: design.tiles.map(({ code }) => code) }]] : [],
-    ),
-  );
+  return new Map(newest.flatMap((design) => (design ? [[design.orderDetailId, embroideryOf(design)]] : [])));
 }
 
 const newestFirst = (designs: readonly GarmentDesign[]) =>

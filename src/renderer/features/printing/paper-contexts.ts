@@ -10,7 +10,8 @@ import { awaitFiscalAnswer } from "#ui/db/fiscal/await-answer.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { findPlatformSettings$ } from "#ui/db/readers.ts";
-import { readEmbroidery } from "#ui/db/tappe/garment-designs.ts";
+import { type DraftDesignCapturer, draftDesignCapturer, type OrderForm } from "#ui/db/tappe/design-capture.ts";
+import { embroideryOf, readEmbroidery } from "#ui/db/tappe/garment-designs.ts";
 import { readPaperBuyer } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { Bill, BillContext, GarmentPaperContext, PaperContext, ReceiptContext } from "#ui/papers/context.ts";
@@ -52,10 +53,21 @@ export async function orderContextFor(till: PrintingTill, view: OrderView): Prom
   return { ...common, ...buyer, view, fiscalRecords, platformSettings, embroidery, editedBy };
 }
 
-export const draftContextFor = async (till: PrintingTill, view: Bill): Promise<BillContext> => ({
-  ...(await garmentContextFor(till, till.deviceId)),
-  view,
-});
+/** An order that is not taken yet. */
+export interface DraftToPrint {
+  readonly bill: Bill;
+  readonly draft: Parameters<DraftDesignCapturer>[0];
+  readonly chain: OrderForm;
+}
+
+export async function draftContextFor(till: PrintingTill, { bill, draft, chain }: DraftToPrint): Promise<BillContext> {
+  const [common, designs] = await Promise.all([
+    garmentContextFor(till, till.deviceId),
+    draftDesignCapturer(till.database, till.brand.id, chain)(draft),
+  ]);
+  const embroidery = new Map([...designs].map(([id, design]) => [id, embroideryOf(design)]));
+  return { ...common, view: bill, embroidery };
+}
 
 async function garmentContextFor(
   till: PrintingTill,

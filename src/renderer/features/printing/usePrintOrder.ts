@@ -6,6 +6,7 @@ import { nowAsDateString } from "#ui/db/ids.ts";
 import { type OrderView, readOrderView } from "#ui/db/orders/order-view.ts";
 import {
   draftContextFor,
+  type DraftToPrint,
   orderContextFor,
   paperContextFor,
   type PrintingTill,
@@ -13,7 +14,6 @@ import {
 } from "#ui/features/printing/paper-contexts.ts";
 import { printablePicture } from "#ui/features/printing/printable-picture.ts";
 import { usePrinter } from "#ui/features/printing/usePrinter.ts";
-import type { Bill } from "#ui/papers/context.ts";
 import { composeTappeDesign, type DesignToPrint } from "#ui/papers/design-sheet.ts";
 import {
   composeCustomerReceipt,
@@ -43,9 +43,10 @@ export function usePrintOrder(brand: Brand | undefined) {
       print(async (till) => composeGarmentTicket(await orderContextFor(till, view), orderDetailId)),
     printPieceTags: (view: OrderView) => print(async (till) => composePieceTags(await orderContextFor(till, view))),
 
-    printDraftBundle: (bill: Bill) => print(async (till) => composeDraftBundle(await draftContextFor(till, bill))),
-    printDraftTicket: (bill: Bill, orderDetailId: string) =>
-      print(async (till) => composeGarmentTicket(await draftContextFor(till, bill), orderDetailId)),
+    printDraftBundle: (draft: DraftToPrint) =>
+      print(async (till) => composeDraftBundle(await draftContextFor(till, draft))),
+    printDraftTicket: (draft: DraftToPrint, orderDetailId: string) =>
+      print(async (till) => composeGarmentTicket(await draftContextFor(till, draft), orderDetailId)),
 
     printTappeDesign: (design: DesignToPrint) =>
       print(async (till) => {

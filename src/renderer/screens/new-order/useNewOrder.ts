@@ -179,13 +179,16 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
 }
 
 /** The papers of an order that is not taken yet. Each is `undefined` while there is nothing to print. */
-const draftPrints = ({ draft, bill }: OrderInProgress, printer: OrderPrinter, isReadable: () => boolean) => ({
-  printPreBill: bill && (() => void (isReadable() && printer.printDraftBundle(bill))),
-  printGarment:
-    bill && printer.draftTicketsAvailable(draft.businessLine)
-      ? (lineId: string) => void (isReadable() && printer.printDraftTicket(bill, lineId))
-      : undefined,
-});
+function draftPrints({ draft, chain, bill }: OrderInProgress, printer: OrderPrinter, isReadable: () => boolean) {
+  const papers = bill && chain && { bill, chain, draft };
+  return {
+    printPreBill: papers && (() => void (isReadable() && printer.printDraftBundle(papers))),
+    printGarment:
+      papers && printer.draftTicketsAvailable(draft.businessLine)
+        ? (lineId: string) => void (isReadable() && printer.printDraftTicket(papers, lineId))
+        : undefined,
+  };
+}
 
 /** What the copies on this draft are without: those that another screen made included. */
 function useLeftOut(draftId: string) {
