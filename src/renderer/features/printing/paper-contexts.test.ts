@@ -16,7 +16,11 @@ test("the papers of a draft name the design that was picked for a garment, and i
 
   const form = answering({ edge: "12" });
   const garments = [{ orderDetailId: "g1", entries: form.entries, designSetId: "lotus" }];
-  const draft = { bill: contextOf({ garments: [] }).view, chain: form, draft: { businessLine: "tappe", garments } } as const;
+  const draft = {
+    bill: contextOf({ garments: [] }).view,
+    chain: form,
+    draft: { businessLine: "tappe", garments },
+  } as const;
   const { embroidery } = await draftContextFor({ database, brand, language: "en" }, draft);
   expect(embroidery?.get("g1")).toEqual({ design: "Lotus", codes: ["12", "7"] });
 });

@@ -261,11 +261,11 @@ test("whatever is done, the garment is frozen as the canvas stands, and its stri
       for (const step of steps) {
         const [before, stepBefore] = [kept(), store.step];
         step(session);
-        if (store.step > stepBefore) {
-          store.undo();
-          expect(kept()).toEqual(before);
-          store.redo();
-        }
+        const isUndoable = store.step > stepBefore;
+        if (isUndoable) store.undo();
+        const undone = isUndoable ? kept() : before;
+        if (isUndoable) store.redo();
+        expect(undone).toEqual(before);
         const frozen = draw(saved(), [...entries.values()]);
         expect([store.state.params, store.state.unit]).toEqual([frozen.params, saved().unit]);
         const stripsOf = (state: typeof frozen | typeof store.state) =>

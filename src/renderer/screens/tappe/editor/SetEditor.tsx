@@ -73,11 +73,12 @@ function Editor(props: SetEditorProps & { readonly onReload: () => void }) {
   }, [saver, editor, readOnly]);
 
   // A design that becomes the default takes over the question that chooses among designs.
-  const takeOverChoice = useEffectEvent(() => {
+  const followDefault = useEffectEvent((isDefault: boolean) => {
+    if (!isDefault) return;
     const choice = set.groupBindings.find(({ groupId }) => groupId === TAPPE_SET_CHOICE_GROUP);
     editor.bindGroup(TAPPE_SET_CHOICE_GROUP, choice ?? null);
   });
-  useEffect(() => takeOverChoice(), [set.isDefault]);
+  useEffect(() => followDefault(set.isDefault), [set.isDefault]);
 
   function rename(name: string) {
     setTypedName(name.trim());
