@@ -19,7 +19,10 @@ test.each(["IR", "PK", "AE"] as const)(
     for (const garment of shop.order_details.filter(({ orderId }) => patterned.has(orderId))) {
       const entries = appliedAttributesToEntries(garment.appliedAttributes);
       const stored = shop.garment_designs.find(({ orderDetailId }) => orderDetailId === garment.id);
-      expect(stored).toEqual({ ...stored, ...resolveGarmentDesign({ sets, tiles, fields, options, entries }) });
+      expect(stored).toEqual({
+        ...stored,
+        ...resolveGarmentDesign({ sets, tiles, fields, options, country, entries }),
+      });
       expect(stored?.codes.map(({ found }) => found)).toEqual(Array(6).fill(true));
     }
 

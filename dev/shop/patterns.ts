@@ -120,7 +120,12 @@ export const libraryOf = (kind: TappeTileKind) => (kind === "strip" ? { library:
 
 /** Returns the design that a till would store with this garment. */
 export const designFor = (library: PatternLibrary, garment: Draft<"order_details">): GarmentDesignFields | null =>
-  resolveGarmentDesign({ ...library, entries: appliedAttributesToEntries(garment.appliedAttributes) });
+  resolveGarmentDesign({
+    ...library,
+    // The sample shops ask for sizes with number questions only.
+    country: undefined,
+    entries: appliedAttributesToEntries(garment.appliedAttributes),
+  });
 
 export const isLaneQuestion = (question: FormField): boolean => laneOf(question) !== undefined;
 
