@@ -72,6 +72,41 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     expect(roll?.flat().map((place) => place < 150)).toEqual([true]);
   });
 
+  test("every page of a long work ticket names its garment", async () => {
+    const rows = Array.from({ length: 5 }, () => workTicket.rows).flat();
+    await print(job({ ...workTicket, rows, paper: "a6" }));
+    const [printout] = await server.takePrintouts();
+    const places = await printout!.placesOf("T3-0046-2");
+    expect(places.map(({ length }) => length)).toEqual([2, 1, 1]);
+  });
+
+  test("a tag never cuts off an amount", async () => {
+    const prices = ["$9.99", "AED 1,500.00", "12,500,000 تومان", "Rs 125,000,000.00 / yard"];
+    const tags = prices.flatMap((now) => [
+      { ...productTag, price: { now, was: now } },
+      {
+        kind: productTag.kind,
+        paper: productTag.paper,
+        count: 1,
+        barcode: productTag.barcode,
+        price: { now, was: now },
+      },
+    ]);
+    const opening = nextWindow();
+    await till.invoke("print:document", { job: job(...tags), preview: true });
+    const preview = await opening;
+    await preview.locator(".tag-price").last().waitFor();
+    const lines = await preview.evaluate<{ isCut: boolean; text: string }[]>(
+      `document.fonts.ready.then(() => Array.from(document.querySelectorAll(".tag-price"), (line) => ({
+        isCut: line.scrollWidth > line.clientWidth, text: line.textContent })))`,
+    );
+    await preview.close();
+    expect(lines.filter(({ isCut }) => isCut)).toEqual([]);
+    // The earlier price is left out only where there is no room for it.
+    const hasEarlier = lines.map(({ text }, at) => text === prices[at >> 1]!.repeat(2));
+    expect(hasEarlier).toEqual([true, true, true, false, true, false, false, false]);
+  });
+
   test("a missing printer fails its own papers with a message, and the others are printed", async () => {
     expect(await till.invoke("print:printers")).toContainEqual({ name: "Roll", displayName: "Roll" });
     await routeReceiptsTo("Unplugged");

@@ -50,6 +50,8 @@ export async function listen(
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     let reply: Reply;
+    // Node's own header ignores a test's clock, and the till would follow it.
+    response.setHeader("date", new Date().toUTCString());
     try {
       reply = await replyTo(request, response);
     } catch (thrown) {

@@ -4,6 +4,7 @@ import type { LayoutProps, PartProps } from "#print/layouts/props.ts";
 import { CustomerFacts } from "#print/layouts/ReceiptPieces.tsx";
 import { arrangementOf, ticketGridsAsRows } from "#print/layouts/work-ticket-rules.ts";
 import { WorkTicketRows } from "#print/layouts/WorkTicketRows.tsx";
+import { Ltr } from "#print/primitives/Bidi.tsx";
 import { printStringsFor } from "#shared/printing/print-strings.ts";
 
 type Props = PartProps<"designer_ticket">;
@@ -18,6 +19,7 @@ export function DesignerTicket({ document, language, direction }: LayoutProps<"d
 
 function SheetTicket(props: Props) {
   const { document, t, direction } = props;
+  const { identity } = document.heading;
   return (
     <section className="sheet" data-paper={document.paper}>
       <TicketHead {...props} />
@@ -25,7 +27,13 @@ function SheetTicket(props: Props) {
         <tbody>
           <WorkTicketRows {...props} grids={ticketGridsAsRows(document.businessLine) ? "compact" : "block"} />
         </tbody>
-        <FootReserve columns={2} />
+        <FootReserve columns={2}>
+          {identity.registered && (
+            <div className="page-number">
+              <Ltr>{identity.printedNumber}</Ltr>
+            </div>
+          )}
+        </FootReserve>
       </table>
       <PageFoot footer={document.footer} t={t} direction={direction} />
     </section>

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import type { PrintedFooter } from "#bridge/print-job.ts";
 import { PageField } from "#print/layouts/PagePieces.tsx";
 import type { PrintDirection, PrintStrings } from "#shared/printing/print-strings.ts";
@@ -19,12 +20,19 @@ export function PageFoot({ footer: { address, phone, instagramHandle }, t, direc
   );
 }
 
+interface FootReserveProps {
+  readonly columns: number;
+  readonly children?: ReactNode;
+}
+
 /** Repeats at the end of every page of its table, and so keeps the rows out of the docked foot. */
-export function FootReserve({ columns }: { readonly columns: number }) {
+export function FootReserve({ columns, children }: FootReserveProps) {
   return (
     <tfoot>
       <tr>
-        <td className="foot-reserve" colSpan={columns} />
+        <td className="foot-reserve" colSpan={columns}>
+          {children}
+        </td>
       </tr>
     </tfoot>
   );

@@ -1,5 +1,5 @@
 import type { LayoutProps } from "#print/layouts/props.ts";
-import { tagTypeFor, WEIGHT, type TagLine, type TagType } from "#print/layouts/tag-type.ts";
+import { type Price, priceLineFor, tagTypeFor, WEIGHT, type TagLine, type TagType } from "#print/layouts/tag-type.ts";
 import { BidiValue } from "#print/primitives/Bidi.tsx";
 import { TagBarcode } from "#print/primitives/Symbols.tsx";
 import type { PrintDirection } from "#shared/printing/print-strings.ts";
@@ -32,12 +32,7 @@ function ProductTagSheet({ document, baseMm, twoLineName, language, direction }:
               {skuText}
             </div>
           )}
-          {price && (
-            <div className="tag-line tag-price" style={sizeOf("price")}>
-              <bdi className="tag-bold">{price.now}</bdi>
-              {price.was && <bdi className="tag-was">{price.was}</bdi>}
-            </div>
-          )}
+          {price && <PriceLine price={price} baseMm={baseMm} />}
           <TextLine {...line} name="taxNote" />
         </div>
         <div className="tag-code" dir="ltr">
@@ -46,6 +41,16 @@ function ProductTagSheet({ document, baseMm, twoLineName, language, direction }:
         </div>
       </div>
     </section>
+  );
+}
+
+function PriceLine({ price, baseMm }: Pick<TagType, "baseMm"> & { readonly price: Price }) {
+  const { sizeEm, was } = priceLineFor(price, baseMm);
+  return (
+    <div className="tag-line tag-price" style={{ fontSize: `${sizeEm}em` }}>
+      <bdi className="tag-bold">{price.now}</bdi>
+      {was && <bdi className="tag-was">{was}</bdi>}
+    </div>
   );
 }
 
