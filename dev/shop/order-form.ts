@@ -9,6 +9,7 @@ import {
 } from "#dev/shop/description.ts";
 import type { Random } from "#dev/shop/random.ts";
 import { type ComposedGarment, composeGarment } from "#shared/business/pricing/compose-garment.ts";
+import { numberEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
@@ -154,7 +155,7 @@ export function fillForm(
     }
     const answer = answerTo(formField);
     if (answer === undefined) return { fieldId };
-    return typeof answer === "string" ? { fieldId, textValue: answer } : { fieldId, numberValue: answer };
+    return typeof answer === "string" ? { fieldId, textValue: answer } : numberEntry(formField.field, answer);
   }
 }
 

@@ -2,6 +2,7 @@ import { firstValueFrom } from "rxjs";
 import { priceDraft } from "#shared/business/orders/price-draft.ts";
 import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { clothGate } from "#shared/business/stock/inventory-settings.ts";
+import { numberEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
@@ -64,8 +65,9 @@ async function shopOf(till: Till) {
 const answersTo = (chain: AttributeChain): GarmentEntry[] =>
   activeGroupsOf(chain)
     .flatMap(({ fields }) => fields)
-    .map(({ id: fieldId, inputType, minValue = 1, maxValue = minValue, minSelections = 0 }) => {
-      if (inputType === "NUMBER") return { fieldId, numberValue: Math.ceil((minValue + maxValue) / 2) };
+    .map((field) => {
+      const { id: fieldId, inputType, minValue = 1, maxValue = minValue, minSelections = 0 } = field;
+      if (inputType === "NUMBER") return numberEntry(field, Math.ceil((minValue + maxValue) / 2));
       if (inputType === "TEXT") return { fieldId, textValue: "101" };
       const offered = chain.options.filter((option) => option.active && option.fieldId === fieldId);
       const selectedOptions = offered.slice(0, minSelections || 1).map(({ id, pricingType, quantityMin = 1 }) => ({

@@ -5,7 +5,7 @@ import type { CountryCode } from "#shared/constants/country-code.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { readNumber } from "#shared/utils/typed-number.ts";
 
-export type Question = Pick<AttributeField, "id" | "inputType" | "imageLibrary" | "active">;
+export type Question = Pick<AttributeField, "id" | "inputType" | "imageLibrary" | "active" | "unit">;
 
 /** The order form, and one garment's answers to it. */
 export interface GarmentAnswers {

@@ -8,6 +8,7 @@ import type { ParamMap } from "#pattern/template/params.ts";
 import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
+import { numberEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
@@ -78,7 +79,7 @@ function withSizes(
     const decider = deciderOf(garment, isWholeSet && SIZED_KEYS.has(key) ? "wajab" : key);
     const question = isWholeSet && key !== "wajab" ? undefined : questionSetting(garment, key);
     if (!decider) own[key] = value;
-    else if (question) entries = withEntry(entries, { fieldId: question.id, numberValue: round(value) });
+    else if (question) entries = withEntry(entries, numberEntry(question, round(value)));
     else if (!isWholeSet || !SIZED_KEYS.has(key)) refusedBy.push(decider.id);
   }
   if ("sheetMode" in own || "sheetWidth" in own || "sheetHeight" in own) {
@@ -133,19 +134,14 @@ function answerDrawing(
   groupId: string,
   tileId: string | null,
 ): GarmentEntry | undefined {
-  const {
-    textValue: _text,
-    numberValue: _number,
-    selectedOptions: _picks,
-    ...emptied
-  } = entryOf(garment.entries, question);
+  const emptied = { fieldId: question.id };
   const tile = garment.tiles.find(({ id }) => id === tileId);
   const aliases = (garment.set.codeAliases ?? []).filter((alias) => alias.tileId === tileId).map(({ code }) => code);
   // A motif's own code may end in a variant's letter, which the question leaves out.
-  const codes = tile ? [tile.code, tile.code.slice(0, -1), ...aliases].filter(Boolean) : [];
+  const codes = tile && question.active ? [tile.code, tile.code.slice(0, -1), ...aliases].filter(Boolean) : [];
   const answers = codes.flatMap((code): GarmentEntry[] => {
     if (question.inputType === "TEXT") return [{ ...emptied, textValue: code }];
-    if (question.inputType === "NUMBER") return [{ ...emptied, numberValue: Number(code) }];
+    if (question.inputType === "NUMBER") return [numberEntry(question, Number(code))];
     return garment.options
       .filter(({ fieldId, active, label }) => fieldId === question.id && active && foldCode(label) === foldCode(code))
       .map(({ id }) => ({ ...emptied, selectedOptions: [{ optionId: id, quantity: 1 }] }));
@@ -161,9 +157,6 @@ function resolve(garment: EditedGarment): ReadyResolution {
   if (resolution.status === "unavailable") throw new Error(`The design cannot be drawn: ${resolution.reason}`);
   return resolution;
 }
-
-const entryOf = (entries: readonly GarmentEntry[], { id }: Question): GarmentEntry =>
-  entries.find(({ fieldId }) => fieldId === id) ?? { fieldId: id };
 
 const withEntry = (entries: readonly GarmentEntry[], entry: GarmentEntry): GarmentEntry[] => [
   ...entries.filter(({ fieldId }) => fieldId !== entry.fieldId),

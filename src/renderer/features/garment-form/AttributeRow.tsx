@@ -52,12 +52,6 @@ export function AttributeRow(props: AttributeRowProps) {
       .map((issue) => issueText(issue, t))
       .join(" · ") || undefined;
 
-  // A stored measurement keeps the unit it was taken in, until another number is typed.
-  const unitOf = ({ id, unit }: AttributeField) => {
-    const answer = applied?.fields.find(({ fieldId }) => fieldId === id);
-    return answer?.numberValue === undefined ? unit : answer.unit;
-  };
-
   const hasLabels = fields.some(({ field }) => visibleLabelOf(field));
   const choices = fields.map(({ field }) => field).filter(({ inputType }) => inputType === "SELECT");
   const canClear =
@@ -82,7 +76,6 @@ export function AttributeRow(props: AttributeRowProps) {
           <FieldControl
             {...{ field, group, options, context }}
             entry={entryOf(field)}
-            unit={unitOf(field)}
             error={errorOf(field)}
             reserveLabel={hasLabels}
           />

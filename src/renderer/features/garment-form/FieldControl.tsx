@@ -3,6 +3,7 @@ import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeGroup } from "#shared/collections/attribute-group/attribute-group.schema.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
+import { numberEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
@@ -23,8 +24,6 @@ interface FieldControlProps {
   /** The active ones, in order. */
   readonly options: readonly AttributeOption[];
   readonly entry: GarmentEntry;
-  /** Of the number. */
-  readonly unit: string | undefined;
   readonly error: string | undefined;
   /** Other fields of the row have a label. */
   readonly reserveLabel: boolean;
@@ -36,7 +35,7 @@ const sameProps = (a: FieldControlProps, b: FieldControlProps): boolean =>
   keysOf(a).every((name) => (name === "entry" ? sameEntry(a.entry, b.entry) : a[name] === b[name]));
 
 export const FieldControl = memo(function FieldControl(props: FieldControlProps) {
-  const { field, group, options, entry, unit, error, reserveLabel, context } = props;
+  const { field, group, options, entry, error, reserveLabel, context } = props;
   const { disabled, measurementStyle, onEntry } = context;
   const label = visibleLabelOf(field);
   const accessibleName = label ?? group.label;
@@ -59,14 +58,13 @@ export const FieldControl = memo(function FieldControl(props: FieldControlProps)
           <NumberEntryInput
             {...box}
             invalid={invalid}
-            unit={unit}
+            unit={entry.numberValue === undefined ? field.unit : entry.unit}
             measurementStyle={measurementStyle}
             value={entry.numberValue}
             unread={entry.textValue}
             onChange={(numberValue, unread) =>
               onEntry({
-                fieldId: field.id,
-                ...(numberValue !== undefined && { numberValue }),
+                ...(numberValue === undefined ? { fieldId: field.id } : numberEntry(field, numberValue)),
                 ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }),
               })
             }

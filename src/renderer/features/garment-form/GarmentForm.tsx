@@ -67,6 +67,12 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
     form.onGoToIssue?.(issue);
   }
 
+  function takeOff({ fieldId, optionId }: GarmentIssue) {
+    const picks = garment.entries.find((entry) => entry.fieldId === fieldId)?.selectedOptions ?? [];
+    const selectedOptions = optionId ? picks.filter((pick) => pick.optionId !== optionId) : [];
+    form.onEntry({ fieldId, selectedOptions });
+  }
+
   return (
     <div className="relative grid min-h-0 flex-1 scroll-py-screen auto-rows-max grid-cols-1 gap-near overflow-y-auto bg-background p-field">
       {onDismissProfileNotices && (
@@ -77,7 +83,7 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
           onDismiss={onDismissProfileNotices}
         />
       )}
-      <IssueSummary issues={blockingIssues} onGoToIssue={goToIssue} />
+      <IssueSummary issues={blockingIssues} onGoToIssue={goToIssue} onTakeOff={takeOff} disabled={form.disabled} />
       {cloth && (
         <GroupRow
           {...rows.stateOf(CLOTH_GROUP_ID)}

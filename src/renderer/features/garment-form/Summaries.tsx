@@ -10,9 +10,12 @@ import { useStrings } from "#ui/strings/language.tsx";
 interface IssueSummaryProps {
   readonly issues: readonly GarmentIssue[];
   readonly onGoToIssue: (issue: GarmentIssue) => void;
+  /** For an answer that has no place on the form any more. */
+  readonly onTakeOff: (issue: GarmentIssue) => void;
+  readonly disabled: boolean;
 }
 
-export function IssueSummary({ issues, onGoToIssue }: IssueSummaryProps) {
+export function IssueSummary({ issues, onGoToIssue, onTakeOff, disabled }: IssueSummaryProps) {
   const t = useStrings();
   if (issues.length === 0) return null;
   return (
@@ -20,14 +23,19 @@ export function IssueSummary({ issues, onGoToIssue }: IssueSummaryProps) {
       <CircleAlert />
       <AlertTitle>{t.orderIssuesHeading}</AlertTitle>
       <ul>
-        {issues.map((issue) => (
-          <Remark
-            key={`${issue.fieldId} ${issue.code} ${issue.optionId}`}
-            text={issueText(issue, t)}
-            jumpLabel={t.orderGoToIssue}
-            onJump={() => onGoToIssue(issue)}
-          />
-        ))}
+        {issues.map((issue) => {
+          const isLost = issue.code === "no_longer_taken";
+          return (
+            <Remark
+              key={`${issue.fieldId} ${issue.code} ${issue.optionId}`}
+              text={issueText(issue, t)}
+              lostFieldId={isLost ? issue.fieldId : undefined}
+              action={isLost ? t.orderTakeOff : t.orderGoToIssue}
+              disabled={isLost && disabled}
+              onAction={() => (isLost ? onTakeOff(issue) : onGoToIssue(issue))}
+            />
+          );
+        })}
       </ul>
     </Alert>
   );
@@ -52,8 +60,8 @@ export function ProfileNoticeSummary({ notices, jumpableFieldIds, onGoToField, o
           <Remark
             key={`${notice.fieldId} ${notice.code} ${notice.optionId}`}
             text={noticeText(notice, t)}
-            jumpLabel={t.profileNoticeGoTo}
-            onJump={jumpableFieldIds.has(notice.fieldId) ? () => onGoToField(notice.fieldId) : undefined}
+            action={t.profileNoticeGoTo}
+            onAction={jumpableFieldIds.has(notice.fieldId) ? () => onGoToField(notice.fieldId) : undefined}
           />
         ))}
       </ul>
@@ -66,17 +74,20 @@ export function ProfileNoticeSummary({ notices, jumpableFieldIds, onGoToField, o
 
 interface RemarkProps {
   readonly text: string;
-  readonly jumpLabel: string;
-  readonly onJump: (() => void) | undefined;
+  readonly action: string;
+  readonly onAction: (() => void) | undefined;
+  readonly disabled?: boolean;
+  /** The field whose answer can only be taken off here. A jump to it leads to this line. */
+  readonly lostFieldId?: string | undefined;
 }
 
-const Remark = ({ text, jumpLabel, onJump }: RemarkProps) => (
-  <li className="flex items-baseline gap-near">
+const Remark = ({ text, action, onAction, disabled, lostFieldId }: RemarkProps) => (
+  <li className="flex items-baseline gap-near" data-lost-answer={lostFieldId}>
     <span className="min-w-0 wrap-anywhere">{text}</span>
-    {onJump && (
+    {onAction && (
       // The lines are too close together for a larger touch target.
-      <Button variant="link" size="xs" className="after:inset-y-0" onClick={onJump}>
-        {jumpLabel}
+      <Button variant="link" size="xs" className="after:inset-y-0" disabled={disabled} onClick={onAction}>
+        {action}
       </Button>
     )}
   </li>

@@ -15,7 +15,8 @@ export const firstFieldIdOf = (chain: AttributeChain): string | undefined =>
 
 /** Scrolls the field to the middle of the view and focuses it. Its row must be open. */
 export function focusField(fieldId: string): void {
-  const anchor = document.getElementById(garmentFieldAnchorId(fieldId));
+  const lostAnswer = document.querySelector<HTMLElement>(`[data-lost-answer="${CSS.escape(fieldId)}"]`);
+  const anchor = lostAnswer ?? document.getElementById(garmentFieldAnchorId(fieldId));
   if (!anchor) return;
   anchor.scrollIntoView({ block: "center" });
   // Focus a missing price or a retired choice first, wherever it is among the tiles.

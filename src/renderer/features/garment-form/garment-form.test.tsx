@@ -6,6 +6,7 @@ import type { AttributeField } from "#shared/collections/attribute-field/attribu
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { money } from "#shared/utils/money.ts";
+import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
@@ -225,6 +226,27 @@ it("lets a retired or deleted option be taken off, and nothing else", async () =
   expect(document.body.textContent).not.toContain(WORDS.orderIssuesHeading);
   await act(async () =>
     expect((await form.stored())?.entries.at(-1)?.selectedOptions).toEqual(selectedOptions.slice(2)),
+  );
+});
+
+it("names the answers that head office has changed the form under, until they are taken off or measured again", async () => {
+  const form = await openForm([{ fieldId: "Trim", selectedOptions: [{ optionId: "Silk", quantity: 1 }] }]);
+  const { attribute_fields: fields } = form.database;
+  type(box("Chest"), "40");
+  await act(() => fields.modify("Trim", (field) => ({ ...field, active: false })));
+  await act(() => fields.modify("Chest", (field) => ({ ...field, unit: "cm" })));
+  const inOtherUnit = `Chest — ${WORDS.orderIssueNumberInOtherUnit}`;
+  const issues = () => withoutDirectionMarks(find("[role=status]").textContent);
+  expect(issues()).toContain(inOtherUnit);
+  expect(issues()).toContain(`Trim — ${WORDS.orderIssueNoLongerTaken} Silk`);
+  expect(box("Chest").nextElementSibling).toBeNull();
+
+  press(WORDS.orderTakeOff);
+  expect(issues()).not.toContain("Trim");
+  typeInto(box("Chest"), "102");
+  expect(document.body.textContent).not.toContain(inOtherUnit);
+  await act(async () =>
+    expect((await form.stored())?.entries).toEqual([...SHIRT, { fieldId: "Chest", numberValue: 102, unit: "cm" }]),
   );
 });
 

@@ -26,17 +26,20 @@ const ISSUE_PHRASES = {
   number_required: "orderIssueNumberRequired",
   number_unreadable: "orderIssueNumberUnreadable",
   number_out_of_range: "orderIssueNumberOutOfRange",
+  number_in_other_unit: "orderIssueNumberInOtherUnit",
   variable_amount_missing: "orderIssueVariableAmountMissing",
   option_not_priced: "orderIssueOptionNotPriced",
   option_currency_mismatch: "orderIssueOptionCurrencyMismatch",
   quantity_clamped: "orderIssueQuantityClamped",
   option_unavailable: "orderIssueOptionUnavailable",
+  no_longer_taken: "orderIssueNoLongerTaken",
 } as const satisfies Record<GarmentIssueCode, StringKey>;
 
-/** Only the issues whose phrase ends in a figure carry `expected`. */
+/** Only the issues whose phrase ends in a colon carry `expected`. */
 export function issueText({ code, optionLabel, fieldLabel, groupLabel, expected = "" }: GarmentIssue, t: Strings) {
-  const subject = optionLabel ?? (fieldLabel?.trim() || groupLabel);
-  return `${subject} — ${t[ISSUE_PHRASES[code]]} ${expected}`.trim();
+  const subject = optionLabel ?? (fieldLabel?.trim() || groupLabel || t.orderQuestionDeleted);
+  const follows = code === "no_longer_taken" ? isolateForDisplay(expected || t.orderOptionDeleted) : expected;
+  return `${subject} — ${t[ISSUE_PHRASES[code]]} ${follows}`.trim();
 }
 
 /** Each phrase, and which of the notice's values follows it. */

@@ -149,7 +149,9 @@ export function useAmendOrder(sources: AmendSources) {
     if (!open?.opened) return;
     const { cloth: stored } = open.opened;
     const copy = copyOfCommittedGarment(open.opened, pricing);
-    const answers = [...copy.dropped, ...(copy.profileNotices ?? [])].map((one) =>
+    const { dropped, profileNotices = [] } = copy;
+    const others = profileNotices.filter(({ fieldId }) => !dropped.some((option) => option.fieldId === fieldId));
+    const answers = [...dropped, ...others].map((one) =>
       [one.groupLabel, one.fieldLabel, "optionLabel" in one && one.optionLabel].filter(Boolean).join(" · "),
     );
     const clothName = stored && (stored.title || t.clothModeOwn);

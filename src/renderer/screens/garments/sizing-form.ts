@@ -1,5 +1,6 @@
 import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
-import { entryHoldsAValue } from "#shared/collections/order-draft/draft-edits.ts";
+import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
+import { numberEntry, withEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 
 /** By the field's id. `undefined` is an empty box. */
@@ -16,17 +17,13 @@ export const sizingGroupsOf = (chain: AttributeChain): readonly SizingGroup[] =>
 export const measurementsOf = (entries: readonly GarmentEntry[]): Measurements =>
   Object.fromEntries(entries.map(({ fieldId, numberValue }) => [fieldId, numberValue]));
 
-/**
- * The stored entries with the measurements put in. A field that is left blank loses its number, and keeps an answer from
- * before it asked for one.
- */
-export function mergedEntries(
+/** The stored entries with the measurements of the `changed` fields put in. One that is left blank loses its number. */
+export const mergedEntries = (
   stored: readonly GarmentEntry[],
-  fieldIds: readonly string[],
+  changed: readonly AttributeField[],
   values: Measurements,
-): GarmentEntry[] {
-  const added = fieldIds.filter((id) => !stored.some(({ fieldId }) => fieldId === id)).map((fieldId) => ({ fieldId }));
-  return [...stored, ...added]
-    .map((entry) => (fieldIds.includes(entry.fieldId) ? { ...entry, numberValue: values[entry.fieldId] } : entry))
-    .filter(entryHoldsAValue);
-}
+): readonly GarmentEntry[] =>
+  changed.reduce<readonly GarmentEntry[]>((entries, field) => {
+    const value = values[field.id];
+    return withEntry(entries, value === undefined ? { fieldId: field.id } : numberEntry(field, value));
+  }, stored);

@@ -54,16 +54,20 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   const [tried, setTried] = useState(stored);
 
   const groups = chain && sizingGroupsOf(chain);
-  const fieldIds = groups?.flatMap(({ fields }) => fields.map(({ id }) => id)) ?? [];
-  const changedIds = fieldIds.filter((id) => values[id] !== stored[id]);
-  const changesDrawing = useChangesDrawing(garment, order.businessLine, changedIds);
+  const fields = groups?.flatMap((group) => group.fields) ?? [];
+  const changed = fields.filter(({ id }) => values[id] !== stored[id]);
+  const changesDrawing = useChangesDrawing(
+    garment,
+    order.businessLine,
+    changed.map(({ id }) => id),
+  );
   const isRoutable = garment.status === "pending";
   const startsWithCutting = requiresCuttingStep(workflow, order.businessLine);
 
   /** Returns the garment as it then stands, or `undefined` when nothing could be written. */
   async function saveMeasurements(context: Acting, chain: AttributeChain): Promise<OrderDetail | undefined> {
-    if (changedIds.length === 0) return opened;
-    const entries = mergedEntries(record.entries, fieldIds, values);
+    if (changed.length === 0) return opened;
+    const entries = mergedEntries(record.entries, changed, values);
     const outcome = await amendGarment(
       database,
       garment.id,
@@ -114,11 +118,11 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
       setValues((current) => ({ ...current, [fieldId]: value })),
     /** A stored measurement keeps the unit it was taken in, until another number is typed. */
     unitOf({ id, unit }: AttributeField): string | undefined {
-      const taken = opened.appliedAttributes.flatMap(({ fields }) => fields).find(({ fieldId }) => fieldId === id);
+      const taken = record.entries.find(({ fieldId }) => fieldId === id);
       return taken?.numberValue !== undefined && taken.numberValue === values[id] ? taken.unit : unit;
     },
     changesDrawing,
-    warnsOfBlanks: isRoutable && fieldIds.some((id) => values[id] === undefined),
+    warnsOfBlanks: isRoutable && fields.some(({ id }) => values[id] === undefined),
     goesToCutter: needsCutting(garment, workflow, order.businessLine),
     /** The last is the main one. */
     destinations,

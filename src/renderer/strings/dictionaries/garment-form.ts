@@ -25,6 +25,7 @@ const en = {
   orderPriceMissing: "No price set",
   orderOptionRetired: "No longer offered",
   orderOptionDeleted: "Deleted choice",
+  orderQuestionDeleted: "Deleted question",
   orderAddOptionLabel: "Add a choice",
   orderAddOptionPlaceholder: "Something else…",
   orderAddOptionAction: "Add",
@@ -33,10 +34,11 @@ const en = {
   orderAddOptionNoteFree: "It stays in the list for later orders.",
   orderAddOptionFailed: "The choice could not be added.",
 
-  // What is wrong with a garment. Each follows the name of its field; those with a colon are followed by a figure.
+  // What is wrong with a garment. Each follows the name of its field; those with a colon are followed by a figure or the answer.
   orderIssuesHeading: "To fix before saving",
   orderIssuesToFix: "to fix",
   orderGoToIssue: "Go to it",
+  orderTakeOff: "Take it off",
   orderIssueRequiredSelection: "a choice is needed",
   orderIssueTooManySelections: "too many chosen; at most:",
   orderIssueTextRequired: "must be filled in",
@@ -44,11 +46,13 @@ const en = {
   orderIssueNumberRequired: "is needed",
   orderIssueNumberUnreadable: "cannot be read as a number",
   orderIssueNumberOutOfRange: "out of range; the limit:",
+  orderIssueNumberInOtherUnit: "was taken in another unit; measure again",
   orderIssueVariableAmountMissing: "enter the agreed price",
   orderIssueOptionNotPriced: "has no price at this branch",
   orderIssueOptionCurrencyMismatch: "is priced in another currency",
   orderIssueQuantityClamped: "the quantity was corrected to:",
   orderIssueOptionUnavailable: "no longer offered; take it off",
+  orderIssueNoLongerTaken: "the order form no longer takes this; take it off:",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -74,6 +78,7 @@ const fa: Translated<typeof en> = {
   orderPriceMissing: "قیمت ندارد",
   orderOptionRetired: "دیگر ارائه نمی‌شود",
   orderOptionDeleted: "گزینهٔ حذف‌شده",
+  orderQuestionDeleted: "پرسش حذف‌شده",
   orderAddOptionLabel: "افزودن گزینه",
   orderAddOptionPlaceholder: "گزینهٔ دیگر…",
   orderAddOptionAction: "افزودن",
@@ -85,6 +90,7 @@ const fa: Translated<typeof en> = {
   orderIssuesHeading: "پیش از ثبت باید درست شود",
   orderIssuesToFix: "مورد برای اصلاح",
   orderGoToIssue: "رفتن به آن",
+  orderTakeOff: "برداشتن",
   orderIssueRequiredSelection: "باید انتخاب شود",
   orderIssueTooManySelections: "بیش از حد انتخاب شده؛ حداکثر:",
   orderIssueTextRequired: "باید پر شود",
@@ -92,11 +98,13 @@ const fa: Translated<typeof en> = {
   orderIssueNumberRequired: "لازم است",
   orderIssueNumberUnreadable: "به‌صورت عدد خوانده نمی‌شود",
   orderIssueNumberOutOfRange: "خارج از محدوده؛ حد مجاز:",
+  orderIssueNumberInOtherUnit: "با واحد دیگری گرفته شده است؛ دوباره اندازه بگیرید",
   orderIssueVariableAmountMissing: "قیمت توافقی را وارد کنید",
   orderIssueOptionNotPriced: "در این شعبه قیمت ندارد",
   orderIssueOptionCurrencyMismatch: "قیمتش به واحد پول دیگری است",
   orderIssueQuantityClamped: "تعداد اصلاح شد به:",
   orderIssueOptionUnavailable: "دیگر ارائه نمی‌شود؛ آن را بردارید",
+  orderIssueNoLongerTaken: "فرم سفارش دیگر این را نمی‌گیرد؛ آن را بردارید:",
 };
 
 const ur: Translated<typeof en> = {
@@ -122,6 +130,7 @@ const ur: Translated<typeof en> = {
   orderPriceMissing: "قیمت مقرر نہیں",
   orderOptionRetired: "اب دستیاب نہیں",
   orderOptionDeleted: "حذف شدہ انتخاب",
+  orderQuestionDeleted: "حذف شدہ سوال",
   orderAddOptionLabel: "نیا انتخاب شامل کریں",
   orderAddOptionPlaceholder: "کچھ اور…",
   orderAddOptionAction: "شامل کریں",
@@ -133,6 +142,7 @@ const ur: Translated<typeof en> = {
   orderIssuesHeading: "محفوظ کرنے سے پہلے درست کریں",
   orderIssuesToFix: "جگہ درستی باقی",
   orderGoToIssue: "وہاں جائیں",
+  orderTakeOff: "ہٹا دیں",
   orderIssueRequiredSelection: "چننا ضروری ہے",
   orderIssueTooManySelections: "بہت زیادہ چنے گئے؛ حد:",
   orderIssueTextRequired: "لکھنا ضروری ہے",
@@ -140,11 +150,13 @@ const ur: Translated<typeof en> = {
   orderIssueNumberRequired: "ضروری ہے",
   orderIssueNumberUnreadable: "عدد کے طور پر پڑھا نہیں جا سکا",
   orderIssueNumberOutOfRange: "حد سے باہر ہے؛ حد:",
+  orderIssueNumberInOtherUnit: "دوسرے پیمانے میں لیا گیا تھا؛ دوبارہ ناپ لیں",
   orderIssueVariableAmountMissing: "طے شدہ قیمت لکھیں",
   orderIssueOptionNotPriced: "اس برانچ میں قیمت مقرر نہیں",
   orderIssueOptionCurrencyMismatch: "قیمت دوسری کرنسی میں ہے",
   orderIssueQuantityClamped: "تعداد درست کر دی گئی:",
   orderIssueOptionUnavailable: "اب دستیاب نہیں؛ اسے ہٹا دیں",
+  orderIssueNoLongerTaken: "آرڈر فارم اب یہ نہیں لیتا؛ اسے ہٹا دیں:",
 };
 
 export const garmentForm = dictionary({ en, fa, ur });

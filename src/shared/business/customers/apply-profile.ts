@@ -2,7 +2,7 @@ import { liveMeasurements, type ProfileValue } from "#shared/business/customers/
 import { goodsLineAmount } from "#shared/business/orders/order-figures.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { type AttributeChain, resolveOptionUnitPrice } from "#shared/business/pricing/attribute-chain.ts";
-import { hasOtherUnit } from "#shared/business/pricing/compose-garment.ts";
+import { changeOfQuestion } from "#shared/business/pricing/changed-questions.ts";
 import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeGroup } from "#shared/collections/attribute-group/attribute-group.schema.ts";
@@ -100,11 +100,11 @@ export function applyProfile({ values, ...form }: TodaysForm & { readonly values
     const report: Report = (code, details) =>
       notices.push({ code, ...place, ...(fieldLabel && { fieldLabel }), ...details });
 
-    if (!field) report("field_gone");
-    else if (!group?.active || !field.active) report("field_retired");
-    else if (field.inputType !== value.inputType) {
-      report("field_type_changed", { previous: value.inputType, current: field.inputType });
-    } else {
+    const change = changeOfQuestion(value, form.chain);
+    if (change === "field_type_changed") report(change, { previous: value.inputType, current: field?.inputType });
+    else if (change === "unit_changed") report(change, { previous: value.unit ?? "", current: field?.unit ?? "" });
+    else if (change) report(change);
+    else if (field && group) {
       const answer = answerOf(value, field, form, report);
       if (answer) kept.set(group, [...(kept.get(group) ?? []), appliedField(field, answer)]);
     }
@@ -135,13 +135,9 @@ function textAnswer({ textValue }: ProfileValue, { maxLength }: AttributeField, 
 }
 
 function numberAnswer(value: ProfileValue, field: AttributeField, report: Report): Answer | undefined {
-  const { numberValue, unit: savedUnit = "" } = value;
-  const { unit = "", minValue = -Infinity, maxValue = Infinity } = field;
+  const { numberValue } = value;
+  const { minValue = -Infinity, maxValue = Infinity } = field;
   if (numberValue === undefined) return undefined;
-  if (hasOtherUnit(value, field)) {
-    report("unit_changed", { previous: savedUnit, current: unit });
-    return undefined;
-  }
   if (numberValue < minValue || numberValue > maxValue) {
     const bound = numberValue < minValue ? minValue : maxValue;
     report("number_out_of_range", { previous: String(numberValue), current: String(bound) });

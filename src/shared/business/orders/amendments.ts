@@ -108,4 +108,4 @@ function sameAnswers(a: readonly GarmentEntry[], b: readonly GarmentEntry[]): bo
 const isAnswered = ({ textValue, numberValue, selectedOptions = [] }: GarmentEntry): boolean =>
   Boolean(textValue?.trim()) || numberValue !== undefined || selectedOptions.length > 0;
 
-const withoutNumber = ({ numberValue: _number, ...entry }: GarmentEntry): GarmentEntry => entry;
+const withoutNumber = ({ numberValue: _number, unit: _unit, ...entry }: GarmentEntry): GarmentEntry => entry;

@@ -12,6 +12,7 @@ interface AppliedAttribute {
     }[];
     readonly textValue?: string;
     readonly numberValue?: number;
+    readonly unit?: string;
   }[];
 }
 
@@ -22,7 +23,7 @@ interface AppliedAttribute {
 export const appliedAttributesToEntries = (appliedAttributes: readonly AppliedAttribute[]) =>
   appliedAttributes
     .flatMap((group) => group.fields)
-    .map(({ fieldId, selectedOptions, textValue, numberValue }) => ({
+    .map(({ fieldId, selectedOptions, textValue, numberValue, unit }) => ({
       fieldId,
       ...(selectedOptions && {
         selectedOptions: selectedOptions.map(({ optionId, pricingType, quantity, unitPrice }) => ({
@@ -32,5 +33,5 @@ export const appliedAttributesToEntries = (appliedAttributes: readonly AppliedAt
         })),
       }),
       ...(textValue !== undefined && { textValue }),
-      ...(numberValue !== undefined && { numberValue }),
+      ...(numberValue !== undefined && { numberValue, ...(unit && { unit }) }),
     }));

@@ -61,7 +61,9 @@ const repair = (amount: number) => ({
   selectedOptions: [{ optionId: "repair", quantity: 1, amount }],
 });
 
-const SUIT: GarmentEntry[] = [{ fieldId: "chest", numberValue: 0 }, pick("style", "suit")];
+const chest = (numberValue: number, unit = "in") => ({ fieldId: "chest", numberValue, unit });
+
+const SUIT: GarmentEntry[] = [chest(0), pick("style", "suit")];
 const AT_STORE = { chain: CHAIN, tier: "normal", storeId: "store", currencyCode: "PKR" } as const;
 
 /** A later entry replaces the suit's own. */
@@ -70,11 +72,7 @@ const compose = (entries: readonly GarmentEntry[], terms: Partial<GarmentToCompo
 
 test("a garment stores its answers in the order of the form, with subtotals only where something is priced", () => {
   const extras = { fieldId: "extras", selectedOptions: [...repair(150).selectedOptions, ...lace(2.5).selectedOptions] };
-  const ignored = [
-    { fieldId: "unknown", textValue: "x" },
-    { fieldId: "monogram", numberValue: 4, textValue: " " },
-  ];
-  const { appliedAttributes, unitAmount, issues } = compose([extras, ...ignored]);
+  const { appliedAttributes, unitAmount, issues } = compose([extras, { fieldId: "monogram", textValue: " " }]);
   expect([unitAmount, issues]).toEqual([rupees(2983), []]);
   expect(appliedAttributes[0]).toMatchObject({
     groupLabel: "Work",
@@ -126,10 +124,22 @@ test.each([
   ["too fine", [lace(1.26)], {}, ["quantity_clamped 1.3"], 2433],
   ["no quantity at all", [lace(Number.NaN)], {}, ["quantity_clamped 0.1"], 2033],
   ["no number", [{ fieldId: "chest" }], {}, ["number_required"], 2000],
-  ["a large number", [{ fieldId: "chest", numberValue: 61 }], {}, ["number_out_of_range 60"], 2000],
+  ["a large number", [chest(61)], {}, ["number_out_of_range 60"], 2000],
   ["a long text", [{ fieldId: "monogram", textValue: "ABCD" }], {}, ["text_too_long 3"], 2000],
   ["no text", [], { monogram: { textRequired: true } }, ["text_required"], 2000],
-  ["a retired group", [], { work: { active: false } }, [], 0],
+  ["a size in centimetres", [chest(40, "cm")], {}, ["number_in_other_unit"], 2000],
+  ["a retired group", [], { work: { active: false } }, ["no_longer_taken suit"], 0],
+  ["a retired question without prices", [pick("style", "plain")], { style: { active: false } }, [], 0],
+  ["a deleted question", [], { chest: null }, ["no_longer_taken 0 in"], 2000],
+  ["a deleted question with its options", [], { style: null, suit: null }, ["no_longer_taken"], 0],
+  ["a size that is now a text", [], { chest: { inputType: "TEXT" } }, ["no_longer_taken 0 in"], 2000],
+  [
+    "a text that is now a choice",
+    [{ fieldId: "monogram", textValue: "KR" }],
+    { monogram: { inputType: "SELECT" } },
+    ["no_longer_taken KR"],
+    2000,
+  ],
 ])("%s", (_, entries, changes, expected, amount) => {
   const { issues, unitAmount } = compose(entries, { chain: chainWith(changes) });
   expect(issues.map(({ code, expected = "" }) => `${code} ${expected}`.trim())).toEqual(expected);
@@ -157,8 +167,13 @@ describe("a stored garment", () => {
   test("a new tier prices it anew, and keeps a measurement that the form no longer asks for", () => {
     const chain = chainWith({ suit: { price: { normal: rupees(9000) } }, chest: { active: false } });
     const requoted = compose(entries, { chain, agreed: agreedTermsFrom(stored), isRequoted: true });
-    expect(requoted.unitAmount).toEqual(rupees(9833));
+    expect(requoted).toMatchObject({ unitAmount: rupees(9833), issues: [] });
     expect(requoted.appliedAttributes[1]).toEqual(stored[1]);
+  });
+
+  test("a size that was typed before its question was retired does not replace the stored one without a word", () => {
+    const { issues } = amend([chest(41)], { chest: { active: false } });
+    expect(issues).toMatchObject([{ code: "no_longer_taken", fieldId: "chest", expected: "41 in" }]);
   });
 
   test("a changed quantity is clamped at the agreed price, and a new option costs today's", () => {
@@ -189,23 +204,30 @@ describe("a stored garment", () => {
       },
     );
     expect(copy).toEqual({
-      entries: [pick("style", "suit"), pick("extras", "repair"), { fieldId: "chest", numberValue: 0 }],
+      entries: [pick("extras", "repair"), chest(0)],
       quantity: 2,
       pricingTier: "normal",
       dropped: [expect.objectContaining({ optionLabel: "suit" })],
     });
   });
 
-  test("its copy leaves out a measurement in another unit, and says so", () => {
-    const context = { ...AT_STORE, chain: chainWith({ chest: { unit: "cm" } }), businessLineWorkflow: undefined };
+  test.each<[string, Record<string, object | null>, string[], object[]]>([
+    ["in another unit", { chest: { unit: "cm" } }, ["style", "extras"], [{ code: "unit_changed", previous: "in" }]],
+    ["of another type", { chest: { inputType: "TEXT" } }, ["style", "extras"], [{ code: "field_type_changed" }]],
+    ["of a deleted question", { chest: null }, ["style", "extras"], [{ code: "field_gone" }]],
+    ["of a retired group", { work: { active: false } }, ["chest"], [{ fieldId: "style" }, { code: "field_retired" }]],
+  ])("its copy leaves out an answer %s, and says so", (_, changes, copied, notices) => {
+    const chain = chainWith(changes);
     const copy = copyOfCommittedGarment(garment(1, 2833, { appliedAttributes: stored }), {
-      ...context,
+      ...AT_STORE,
+      chain,
+      businessLineWorkflow: undefined,
       businessLine: "mens",
     });
-    expect(copy.entries.map(({ fieldId }) => fieldId)).toEqual(["style", "extras"]);
-    expect(copy.profileNotices).toEqual([
-      { code: "unit_changed", fieldId: "chest", groupLabel: "Sizes", previous: "in" },
-    ]);
+    expect(copy.entries.map(({ fieldId }) => fieldId)).toEqual(copied);
+    expect(copy.profileNotices).toMatchObject(notices);
+    const { issues } = composeGarment({ ...AT_STORE, chain, entries: copy.entries });
+    expect(issues.map(({ code }) => code)).not.toContain("no_longer_taken");
   });
 });
 

@@ -1,5 +1,6 @@
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { activeGroupsOf } from "#shared/business/pricing/attribute-chain.ts";
+import { hasOtherUnit, lostAnswers } from "#shared/business/pricing/changed-questions.ts";
 import { composeOptions, type PriceList } from "#shared/business/pricing/compose-options.ts";
 import type { Finding, GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
@@ -21,18 +22,11 @@ export interface GarmentToCompose extends PriceList {
   readonly isRequoted?: boolean | undefined;
 }
 
-/** The form now asks for the measurement in another unit. 40 centimetres must never become 40 inches. */
-export const hasOtherUnit = (
-  stored: Pick<AppliedField, "numberValue" | "unit">,
-  field: Pick<AttributeField, "inputType" | "unit">,
-): boolean =>
-  stored.numberValue !== undefined && field.inputType === "NUMBER" && (stored.unit ?? "") !== (field.unit ?? "");
-
 export interface ComposedGarment {
   readonly appliedAttributes: readonly AppliedAttribute[];
   /** The price of one piece. */
   readonly unitAmount: Money;
-  /** In the order of the form. */
+  /** In the order of the form, and then the answers that it no longer takes. */
   readonly issues: readonly GarmentIssue[];
 }
 
@@ -52,7 +46,7 @@ export function composeGarment(garment: GarmentToCompose): ComposedGarment {
   const agreedFields = new Map(agreed.flatMap((group) => group.fields).map((field) => [field.fieldId, field]));
   const rows = new Map<string, { heading: GroupHeading; fields: AppliedField[] }>();
   const issues: GarmentIssue[] = [];
-  const askedFieldIds = new Set<string>();
+  const asked = new Map<string, AttributeField["inputType"]>();
 
   for (const { group, fields } of activeGroupsOf(chain)) {
     const { id: groupId, label: groupLabel, ordinal, showOnCustomerReceipt } = group;
@@ -61,7 +55,7 @@ export function composeGarment(garment: GarmentToCompose): ComposedGarment {
       const stored = agreedFields.get(field.id);
       const isAskedDifferently = stored && (stored.inputType !== field.inputType || hasOtherUnit(stored, field));
       if (isAskedDifferently && isUnchanged(stored, entries.get(field.id))) continue;
-      askedFieldIds.add(field.id);
+      asked.set(field.id, field.inputType);
       const named = { fieldId: field.id, ...(field.label && { fieldLabel: field.label }) };
       const { value, findings } = answerOf(field, entries.get(field.id), isRequoted ? undefined : stored, garment);
       if (value) answered.push({ ...named, inputType: field.inputType, ordinal: field.ordinal, ...value });
@@ -71,12 +65,21 @@ export function composeGarment(garment: GarmentToCompose): ComposedGarment {
   }
 
   // The form no longer asks for these, or not in this way, so nobody could enter them again.
+  const isCarriedOver = (field: AppliedField) =>
+    !asked.has(field.fieldId) && isUnchanged(field, entries.get(field.fieldId));
   for (const { fields, subtotal: _subtotal, ...heading } of agreed) {
-    const carried = fields.filter(
-      (field) => !askedFieldIds.has(field.fieldId) && isUnchanged(field, entries.get(field.fieldId)),
-    );
     const row = rows.get(heading.groupId) ?? { heading, fields: [] };
-    rows.set(heading.groupId, { heading: row.heading, fields: [...row.fields, ...carried] });
+    rows.set(heading.groupId, { heading: row.heading, fields: [...row.fields, ...fields.filter(isCarriedOver)] });
+  }
+
+  for (const entry of entries.values()) {
+    const { fieldId } = entry;
+    const stored = agreedFields.get(fieldId);
+    if (stored && isCarriedOver(stored)) continue;
+    const field = chain.fields.find(({ id }) => id === fieldId);
+    const groupLabel = chain.groups.find(({ id }) => id === field?.groupId)?.label ?? "";
+    const place = { fieldId, groupLabel, ...(field?.label && { fieldLabel: field.label }) };
+    issues.push(...lostAnswers(entry, asked.get(fieldId), chain).map((finding) => ({ ...finding, ...place })));
   }
 
   const appliedAttributes = inOrder(
@@ -107,18 +110,18 @@ function textAnswer({ textRequired, maxLength }: AttributeField, textValue: stri
   return { value: { textValue }, findings: tooLong ? [{ code: "text_too_long", expected: String(maxLength) }] : [] };
 }
 
-function numberAnswer(field: AttributeField, { numberValue, textValue }: Partial<GarmentEntry> = {}): Answer {
-  const { numberRequired, minValue = -Infinity, maxValue = Infinity, unit } = field;
+function numberAnswer(field: AttributeField, { numberValue, textValue, unit }: Partial<GarmentEntry> = {}): Answer {
+  const { numberRequired, minValue = -Infinity, maxValue = Infinity } = field;
   // What was typed is no number. Without this, the garment would be made without that size.
   if (textValue) return { findings: [{ code: "number_unreadable" }] };
   if (numberValue === undefined || !Number.isFinite(numberValue)) {
     return { findings: numberRequired ? [{ code: "number_required" }] : [] };
   }
+  const value = { numberValue, ...(unit && { unit }) };
+  if (hasOtherUnit(value, field)) return { value, findings: [{ code: "number_in_other_unit" }] };
   const nearest = Math.min(Math.max(numberValue, minValue), maxValue);
-  return {
-    value: { numberValue, ...(unit && { unit }) },
-    findings: nearest === numberValue ? [] : [{ code: "number_out_of_range", expected: String(nearest) }],
-  };
+  const isInRange = nearest === numberValue;
+  return { value, findings: isInRange ? [] : [{ code: "number_out_of_range", expected: String(nearest) }] };
 }
 
 const unpricedAnswers = (agreed: AgreedTerms = []): AgreedTerms =>
@@ -137,6 +140,7 @@ export function sameEntry(a: GarmentEntry, b: GarmentEntry): boolean {
     a.fieldId === b.fieldId &&
     (a.textValue ?? "") === (b.textValue ?? "") &&
     a.numberValue === b.numberValue &&
+    (a.unit ?? "") === (b.unit ?? "") &&
     picksOfA.length === picksOfB.length &&
     picksOfA.every(({ optionId, quantity, amount }) =>
       picksOfB.some((other) => other.optionId === optionId && other.quantity === quantity && other.amount === amount),

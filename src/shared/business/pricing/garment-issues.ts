@@ -6,11 +6,13 @@ export type GarmentIssueCode =
   | "number_required"
   | "number_unreadable"
   | "number_out_of_range"
+  | "number_in_other_unit"
   | "variable_amount_missing"
   | "option_not_priced"
   | "option_currency_mismatch"
   | "quantity_clamped"
-  | "option_unavailable";
+  | "option_unavailable"
+  | "no_longer_taken";
 
 export interface GarmentIssue {
   readonly code: GarmentIssueCode;
@@ -19,7 +21,7 @@ export interface GarmentIssue {
   readonly fieldLabel?: string;
   readonly optionId?: string;
   readonly optionLabel?: string;
-  /** The limit that was exceeded, or the quantity that was used instead. */
+  /** The limit that was exceeded, the quantity that was used instead, or the answer that is no longer taken. */
   readonly expected?: string;
 }
 
@@ -32,4 +34,6 @@ export const hasBlockingIssue = (issues: readonly Pick<GarmentIssue, "code">[]):
 
 /** The issues that a measurement can cause, and so the only ones that can be mended by measuring again. */
 export const measurementIssuesOf = (issues: readonly GarmentIssue[]): readonly GarmentIssue[] =>
-  issues.filter(({ code }) => ["number_required", "number_unreadable", "number_out_of_range"].includes(code));
+  issues.filter(({ code }) =>
+    ["number_required", "number_unreadable", "number_out_of_range", "number_in_other_unit"].includes(code),
+  );

@@ -1,3 +1,4 @@
+import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { DraftGarment, GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 
@@ -10,6 +11,13 @@ export const withEntry = (entries: readonly GarmentEntry[], entry: GarmentEntry)
   ...entries.filter(({ fieldId }) => fieldId !== entry.fieldId),
   ...(entryHoldsAValue(entry) ? [entry] : []),
 ];
+
+/** A number as the answer to a question, in the unit that it asks for. */
+export const numberEntry = ({ id, unit }: Pick<AttributeField, "id" | "unit">, numberValue: number): GarmentEntry => ({
+  fieldId: id,
+  numberValue,
+  ...(unit && { unit }),
+});
 
 interface DraftMint {
   readonly newId: () => string;

@@ -46,6 +46,7 @@ export const garmentEntryProperty = () =>
       // On a number: what stands in its box and cannot be read.
       textValue: longTextProperty(),
       numberValue: { type: "number" },
+      unit: shortTextProperty("In which the number was taken. The question may ask for another one by now."),
     },
     required: ["fieldId"],
   });

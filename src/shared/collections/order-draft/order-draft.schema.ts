@@ -14,7 +14,7 @@ import {
 export const orderDraftSchema = defineSchema({
   title: "order_drafts",
   description: "An order being taken, or set aside. Kept on this terminal alone and deleted once the order is written.",
-  version: 11,
+  version: 12,
   primaryKey: "id",
   type: "object",
   properties: {

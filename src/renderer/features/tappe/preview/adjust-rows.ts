@@ -1,5 +1,7 @@
+import type { Question } from "#pattern/design/answers.ts";
 import type { ParamInfo } from "#pattern/design/descriptions.ts";
 import type { ReadyResolution } from "#pattern/design/resolve.ts";
+import { numberEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import type { TappeAdjust } from "#ui/features/tappe/preview/order-design.ts";
@@ -7,6 +9,7 @@ import type { TappeAdjust } from "#ui/features/tappe/preview/order-design.ts";
 /** A size of the design that one of the garment's answers sets. */
 export interface AdjustRow {
   readonly info: ParamInfo;
+  readonly question: Question;
   /** The answer, which has no `numberValue` while the design's own size applies. */
   readonly entry: GarmentEntry;
   /** What the sheet is drawn with. */
@@ -21,10 +24,10 @@ export function buildRows(
   const rows = new Map<string, AdjustRow>();
   for (const { paramKey, fieldId } of set.paramBindings) {
     const info = params.find(({ key }) => key === paramKey);
-    const isAsked = fields.some(({ id, inputType, active }) => id === fieldId && inputType === "NUMBER" && active);
-    if (!info || !isAsked || rows.has(paramKey)) continue;
+    const question = fields.find(({ id, inputType, active }) => id === fieldId && inputType === "NUMBER" && active);
+    if (!info || !question || rows.has(paramKey)) continue;
     const entry = entries.find((answer) => answer.fieldId === fieldId) ?? { fieldId };
-    rows.set(paramKey, { info, entry, effective: state.params[paramKey] ?? info.default });
+    rows.set(paramKey, { info, question, entry, effective: state.params[paramKey] ?? info.default });
   }
   return [...rows.values()];
 }
@@ -33,8 +36,8 @@ export function buildRows(
  * Returns the answer for a size, within its range and to two decimals. Without a size the design's own applies again,
  * unless what was typed is `unread`.
  */
-export function entryWithSize({ info, entry }: AdjustRow, size: number | undefined, unread?: string): GarmentEntry {
-  const { fieldId } = entry;
-  if (size === undefined) return { fieldId, ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }) };
-  return { fieldId, numberValue: Math.round(Math.max(info.min, Math.min(info.max, size)) * 100) / 100 };
+export function entryWithSize({ info, question }: AdjustRow, size: number | undefined, unread?: string): GarmentEntry {
+  if (size === undefined)
+    return { fieldId: question.id, ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }) };
+  return numberEntry(question, Math.round(Math.max(info.min, Math.min(info.max, size)) * 100) / 100);
 }
