@@ -52,7 +52,7 @@ const en = {
   orderIssueOptionCurrencyMismatch: "is priced in another currency",
   orderIssueQuantityClamped: "the quantity was corrected to:",
   orderIssueOptionUnavailable: "no longer offered; take it off",
-  orderIssueNoLongerTaken: "the order form no longer takes this; take it off:",
+  orderIssueNoLongerTaken: "the order form no longer takes this:",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -104,7 +104,7 @@ const fa: Translated<typeof en> = {
   orderIssueOptionCurrencyMismatch: "قیمتش به واحد پول دیگری است",
   orderIssueQuantityClamped: "تعداد اصلاح شد به:",
   orderIssueOptionUnavailable: "دیگر ارائه نمی‌شود؛ آن را بردارید",
-  orderIssueNoLongerTaken: "فرم سفارش دیگر این را نمی‌گیرد؛ آن را بردارید:",
+  orderIssueNoLongerTaken: "فرم سفارش دیگر این را نمی‌گیرد:",
 };
 
 const ur: Translated<typeof en> = {
@@ -156,7 +156,7 @@ const ur: Translated<typeof en> = {
   orderIssueOptionCurrencyMismatch: "قیمت دوسری کرنسی میں ہے",
   orderIssueQuantityClamped: "تعداد درست کر دی گئی:",
   orderIssueOptionUnavailable: "اب دستیاب نہیں؛ اسے ہٹا دیں",
-  orderIssueNoLongerTaken: "آرڈر فارم اب یہ نہیں لیتا؛ اسے ہٹا دیں:",
+  orderIssueNoLongerTaken: "آرڈر فارم اب یہ نہیں لیتا:",
 };
 
 export const garmentForm = dictionary({ en, fa, ur });
