@@ -1,68 +1,30 @@
+import { vi } from "vitest";
 import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
 import { proposeRefundSplit } from "#shared/business/payments/refund-split.ts";
-import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
+import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
-import { money } from "#shared/utils/money.ts";
+import { fileDayClosing } from "#ui/db/day-closing/writes.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
-import { newId } from "#ui/db/ids.ts";
+import { newClientId, newId } from "#ui/db/ids.ts";
 import { addGarment, amendGarment, type GarmentContext, setGarmentCloth } from "#ui/db/orders/amend-garment.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
 import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
-import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
-import { readOrderView } from "#ui/db/orders/order-view.ts";
+import { recordPayout } from "#ui/db/pay/pay-out.ts";
 import type { PaymentOutcome } from "#ui/db/payments/outcome.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { handOverGarments, handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { tender } from "#ui/db/testing/cash-desk.ts";
-import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
-import { documentFor } from "#ui/db/testing/documents.ts";
-import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
-import { type Line, OrderBooks } from "./books.ts";
+import { SHIRT } from "#ui/db/testing/counter.ts";
+import { assignDesigner } from "#ui/db/workshop/assign.ts";
+import { completeStep } from "#ui/db/workshop/finish-step.ts";
+import { type Line, METHODS, type OrderBooks } from "./books.ts";
+import { type Life, TAILOR } from "./life.ts";
+import { returnGoods } from "./returned-goods.ts";
 
-const METHODS = keysOf(PAYMENT_METHODS);
-export const STOCK = 1000;
-
-export type Life = Awaited<ReturnType<typeof beginLife>>;
-
-/** A shop, and an order that has just been taken there. */
-export async function beginLife(shop: Partial<Brand> & Pick<Brand, "currencyCode">, salesTaxRatePercent: number) {
-  const counter = await openTestCounter();
-  const { database, context: till } = counter;
-  const { currencyCode } = shop;
-  const prices = { shirt: 1000, rush: 1500, silk: 200 };
-  const books = new OrderBooks();
-
-  async function setPrices(): Promise<void> {
-    const price = { normal: money(prices.shirt, currencyCode), rush: money(prices.rush, currencyCode) };
-    await database.attribute_options.modify("shirt", (option) => ({ ...option, price }));
-    await database.product_variants.modify("silk", (silk) => ({ ...silk, price: money(prices.silk, currencyCode) }));
-  }
-  const brand = await database.brands.get(till.brandId);
-  await database.brands.remove(till.brandId);
-  await database.brands.insert({ ...brand!, ...shop });
-  await database.stores.insert(
-    documentFor("stores", { id: till.storeId, brandId: till.brandId, deletedAt: "", salesTaxRatePercent }),
-  );
-  await database.devices.modify(till.deviceId, (device) => ({ ...device, fbrPosId: "4711" }));
-  await counter.stock("silk", STOCK);
-  await setPrices();
-  await finishFirstPull(database, till);
-
-  const draftId = await counter.draftFor("mens");
-  const first = await addDraftGarment(database, draftId, "normal", SHIRT);
-  const taken = await counter.take(draftId, { currencyCode });
-  if (taken.kind !== "committed") throw new Error(`The order was not taken: ${taken.kind}.`);
-  const { orderId } = taken;
-  books.lines.set(first, { price: prices.shirt, pieces: 1, rush: false, state: "open" });
-
-  const view = async () => (await readOrderView(database, orderId, currencyCode))!;
-  const context = async (): Promise<GarmentContext> => ({ ...(await counter.commitContext()), currencyCode });
-  return { database, till, orderId, books, prices, setPrices, view, context, cashRounding: shop.cashRounding };
-}
+const DAY = 86_400_000;
 
 /** `x` chooses among garments or receipts, and `y` an amount. An act whose writer refuses has written nothing down. */
 type Act = (life: Life, x: number, y: number) => Promise<unknown>;
@@ -84,25 +46,26 @@ export const ACTS = {
   },
 
   async refund({ database, orderId, books, view, context }, x, y) {
-    const { order, payments, totals } = await view();
+    const { payments, totals } = await view();
     const owed = totals.computedOverpaidAmount.amount;
-    // A gift can only be made good while the order takes payments.
-    const amount = y < 70 || order.cancelledAt ? owed : Math.ceil((books.held() * y) / 100);
+    const amount = y < 70 ? owed : Math.ceil((books.held() * y) / 100);
     const rows = proposeRefundSplit(amount, payments).filter(({ take }) => take > 0);
     const method = METHODS[x % METHODS.length]!;
-    await recordRefunds(
+    const { written } = await recordRefunds(
       database,
       orderId,
       rows.map(({ paymentId, take }) => ({ ...tender(method, take), refundsPaymentId: paymentId, notes: "Changed" })),
       await context(),
     );
-    for (const { paymentId, take } of rows) books.receipts.get(paymentId)!.refunds.push({ method, amount: take });
+    for (const { id, refundsPaymentId = "", amount: given } of written) {
+      books.refund(refundsPaymentId, { id, method, amount: given.amount });
+    }
   },
 
   async void({ database, books, context }, x) {
-    const [id, receipt] = pick([...books.receipts], x);
+    const id = pick([...books.receipts.keys(), ...books.refundIds], x);
     await voidPayment(database, id, "Mis-keyed", await context());
-    receipt.isVoid = true;
+    books.void(id);
   },
 
   async amend({ database, books, prices, context }, x, y) {
@@ -160,7 +123,64 @@ export const ACTS = {
 
   async cancelOrder({ database, orderId, books, context }) {
     await cancelOrder(database, orderId, "Moved away", await context());
-    for (const [, line] of openLines(books)) line.state = "cancelled";
+    for (const line of books.lines.values()) if (line.goods || line.state === "open") line.state = "cancelled";
+  },
+
+  async sew({ database, books, context }, x) {
+    const [id, line] = pick(
+      openLines(books).filter(([, { isSewn }]) => !isSewn),
+      x,
+    );
+    await assignDesigner(database, id, TAILOR, await context());
+    await completeStep(database, id, await context());
+    line.isSewn = true;
+    books.wage += Math.round((line.price * line.pieces) / 2);
+  },
+
+  async payTailor({ database, books, context }, x, y) {
+    const amount = Math.ceil((books.wage * (y + 1)) / 100);
+    if (amount === 0) throw new NothingToDo();
+    const payout = { clientDesignerPaymentId: newClientId(), designerId: TAILOR, amount, method: METHODS[x % 3]! };
+    await recordPayout(database, payout, await context());
+    books.wage -= amount;
+  },
+
+  async bringBack(life, x, y) {
+    const { books, prices, view } = life;
+    const sold = [...books.lines].filter(([, { goods, pieces, state }]) => goods && pieces > 0 && state === "taken");
+    const [id, line] = pick(sold, x);
+    const quantity = 1 + (y % line.pieces);
+    const disposition = y % 5 === 0 ? "damaged" : "restock";
+    const instead = ([undefined, "belt", "coat"] as const)[x % 3];
+    const method = METHODS[y % 3]!;
+    const known = (await view()).payments.map((payment) => payment.id);
+    const body = await returnGoods(life, { orderDetailId: id, quantity, disposition }, instead, method);
+
+    const value = quantity * line.price;
+    const isReplaced = instead ? Math.min(value, prices[instead]) : 0;
+    books.dropDiscountFor(value - isReplaced);
+    line.pieces -= quantity;
+    if (disposition === "damaged") books.damaged[line.goods!] += quantity;
+    const [piece] = body.exchangeLines;
+    if (instead && piece) {
+      const line = { price: prices[instead], pieces: 1, rush: false, state: "taken", goods: instead } as const;
+      books.lines.set(piece.clientOrderDetailId, { ...line });
+    }
+    for (const payment of (await view()).payments.filter((one) => !known.includes(one.id))) {
+      const { id: paymentId, refundsPaymentId } = payment;
+      const { amount } = payment.amount;
+      if (refundsPaymentId) books.refund(refundsPaymentId, { id: paymentId, method, amount });
+      else books.receive(paymentId, { method, amount, rounding: 0, fee: 0 });
+    }
+  },
+
+  /** The next act happens on the next day. */
+  async closeDay({ database, books, context }) {
+    const { zone, ...acting } = await context();
+    const businessDate = businessDateInZone(new Date().toISOString(), zone);
+    await fileDayClosing(database, { clientDayClosingId: newClientId(), businessDate }, { ...acting, zone });
+    books.closeDay();
+    vi.setSystemTime(Date.now() + DAY);
   },
 
   async handOver(life, x) {
@@ -220,6 +240,7 @@ async function pay(
   const row = tender(method, amount - rounding, rounding || undefined);
   const { written, failed } = await record(row, await context());
   if (failed[0]) throw failed[0].failure;
-  for (const { id } of written)
-    books.receipts.set(id, { method, amount: amount - rounding, rounding, refunds: [], isVoid: false });
+  for (const { id, posFee } of written) {
+    books.receive(id, { method, amount: amount - rounding, rounding, fee: posFee?.amount ?? 0 });
+  }
 }

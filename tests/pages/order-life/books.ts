@@ -1,6 +1,10 @@
+import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 /* What the test itself writes down about an order: plain sums, and none of the till's own rules. Amounts are in minor units. */
+
+export const METHODS = keysOf(PAYMENT_METHODS);
 
 export interface Line {
   /** The price of one piece, as it was agreed. */
@@ -10,14 +14,23 @@ export interface Line {
   /** `price` is the dearest that any of it was sold at: what comes off first when it is shortened. */
   cloth?: { length: number; price: number; cost: number } | undefined;
   state: "open" | "taken" | "cancelled";
+  isSewn?: boolean;
+  /** Sold over the counter; `pieces` are those that the customer has kept. */
+  goods?: "belt" | "coat";
 }
 
-export interface Receipt {
+interface Money {
   readonly method: string;
   readonly amount: number;
+  readonly day: number;
+}
+
+interface Receipt extends Money {
   /** What the cash was rounded down by. */
   readonly rounding: number;
-  refunds: { readonly method: string; readonly amount: number }[];
+  /** The FBR's, which is in the drawer but pays nothing of the order. */
+  readonly fee: number;
+  refunds: (Money & { readonly id: string })[];
   isVoid: boolean;
 }
 
@@ -27,27 +40,74 @@ export class OrderBooks {
   discount = 0;
   /** After the final invoice, which may then stay declared too high (see `db/fiscal/README.md`). */
   isDiscountedLate = false;
+  /** Nothing declares money again that was credited with a refund which was then voided. */
+  isDeclaredTooLow = false;
+  /** What the tailor is owed. */
+  wage = 0;
+  readonly damaged = { belt: 0, coat: 0 };
+  /** What each closed day left on each method. */
+  readonly closedDays: (readonly number[])[] = [];
+
+  receive(id: string, receipt: Omit<Receipt, "day" | "refunds" | "isVoid">): void {
+    this.receipts.set(id, { ...receipt, day: this.closedDays.length, refunds: [], isVoid: false });
+  }
+
+  refund(receiptId: string, refund: { readonly id: string; readonly method: string; readonly amount: number }): void {
+    this.receipts.get(receiptId)?.refunds.push({ ...refund, day: this.closedDays.length });
+  }
+
+  get refundIds(): string[] {
+    return [...this.receipts.values()].flatMap(({ refunds }) => refunds.map(({ id }) => id));
+  }
+
+  void(id: string): void {
+    const receipt = this.receipts.get(id);
+    if (receipt) receipt.isVoid = true;
+    else this.isDeclaredTooLow = true;
+    for (const one of this.receipts.values()) one.refunds = one.refunds.filter((refund) => refund.id !== id);
+  }
+
+  /** The order's discount leaves with goods that nothing replaces. */
+  dropDiscountFor(value: number): void {
+    const full = this.worthBeforeDiscount;
+    const discount = Math.min(this.discount, full);
+    this.discount = discount - Math.round((discount * value) / full);
+  }
+
+  closeDay(): void {
+    this.closedDays.push(METHODS.map((method) => this.inDrawer(method, this.closedDays.length)));
+  }
 
   /** Without tax on top. */
   get worth(): number {
-    const live = [...this.lines.values()].filter(({ state }) => state !== "cancelled");
-    const sum = sumOf(live.map(({ price, pieces, cloth }) => price * pieces + (cloth?.cost ?? 0)));
-    return Math.max(0, sum - this.discount);
+    return Math.max(0, this.worthBeforeDiscount - this.discount);
   }
 
-  /** What this order has left in the drawer, or on the account, of one method; of all of them without `method`. */
-  held(method?: string): number {
-    const isOf = (one: { readonly method: string }) => !method || one.method === method;
-    const counted = [...this.receipts.values()].filter(({ isVoid }) => !isVoid);
-    const taken = sumOf(counted.filter(isOf).map(({ amount }) => amount));
-    return taken - sumOf(counted.flatMap(({ refunds }) => refunds.filter(isOf).map(({ amount }) => amount)));
+  get worthBeforeDiscount(): number {
+    const live = [...this.lines.values()].filter(({ state }) => state !== "cancelled");
+    return sumOf(live.map(({ price, pieces, cloth }) => price * pieces + (cloth?.cost ?? 0)));
+  }
+
+  /** What the shop has kept of the customer's money. */
+  held(): number {
+    return sumOf(METHODS.map((method) => this.inDrawer(method))) - sumOf(this.counted.map(({ fee }) => fee));
+  }
+
+  /** What is left in the drawer, or on the account, of one method; of one day's money where `day` is given. */
+  inDrawer(method: string, day?: number): number {
+    const isOf = (one: Money) => one.method === method && (day === undefined || one.day === day);
+    const taken = this.counted.filter(isOf).map(({ amount, fee }) => amount + fee);
+    const given = this.counted.flatMap(({ refunds }) => refunds.filter(isOf).map(({ amount }) => amount));
+    return sumOf(taken) - sumOf(given);
+  }
+
+  private get counted(): Receipt[] {
+    return [...this.receipts.values()].filter(({ isVoid }) => !isVoid);
   }
 
   /** Money that was never asked for, unless the whole receipt went back. */
   get forgiven(): number {
-    const kept = [...this.receipts.values()].filter(
-      ({ isVoid, amount, refunds }) => !isVoid && sumOf(refunds.map((refund) => refund.amount)) < amount,
-    );
+    const kept = this.counted.filter(({ amount, refunds }) => sumOf(refunds.map((refund) => refund.amount)) < amount);
     return sumOf(kept.map(({ rounding }) => rounding));
   }
 }

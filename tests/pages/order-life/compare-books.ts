@@ -1,19 +1,33 @@
-import { buildDayClosingLines, contributionsOf } from "#shared/business/day-closing/closing-figures.ts";
-import { PAYMENT_METHODS } from "#shared/constants/payments.ts";
-import { keysOf } from "#shared/utils/keys-of.ts";
+import {
+  buildDayClosingLines,
+  contributionsOf,
+  type DayClosingLines,
+} from "#shared/business/day-closing/closing-figures.ts";
+import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
+import { readLedgerOnce } from "#ui/db/pay/ledger.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
 import { receiptFor } from "#ui/papers/customer-receipt.ts";
-import { type Life, STOCK } from "./acts.ts";
+import { METHODS } from "./books.ts";
+import { type Life, STOCK, TAILOR } from "./life.ts";
 
 /** What the till shows, prints, counts, declares and closes for the order, beside what the test wrote down itself. */
-export async function compareBooks({ database, till, books, view, orderId }: Life, salesTaxPercent: number) {
+export async function compareBooks(life: Life, salesTaxPercent: number) {
+  const { database, till, books, view, orderId } = life;
   const { order, garments, payments, totals } = await view();
   const brand = (await database.brands.get(till.brandId))!;
   const fiscalRecords = await findOrderRecords(database, till.brandId, orderId);
   const paper = receiptFor({ brand, language: "en", fiscalRecords, view: { order, garments, payments, totals } });
   const lines = [...books.lines.values()];
+  const live = lines.filter(({ state }) => state !== "cancelled");
+  const closings = await database.day_closings
+    .find({
+      selector: { brandId: till.brandId, storeId: till.storeId },
+      index: ["brandId", "storeId", "businessDate"],
+      sort: { businessDate: "asc" },
+    })
+    .exec();
 
   const total = totals.computedTotal.amount;
   const ownTotal = books.worth * (1 + salesTaxPercent / 100);
@@ -21,7 +35,7 @@ export async function compareBooks({ database, till, books, view, orderId }: Lif
   const isNear = Math.abs(total - ownTotal) <= (salesTaxPercent > 0 ? garments.length * 2 : 0);
   const paid = books.held() + books.forgiven;
   const isSettled = books.held() === total && lines.every(({ state }) => state !== "open");
-  const isDeclared = brand.fbrTier === 3 && isSettled && !books.isDiscountedLate;
+  const isDeclared = brand.fbrTier === 3 && isSettled && !books.isDiscountedLate && !books.isDeclaredTooLow;
 
   return {
     till: {
@@ -29,10 +43,12 @@ export async function compareBooks({ database, till, books, view, orderId }: Lif
       received: totals.computedMoneyReceived.amount,
       due: totals.computedBalanceDue.amount,
       filteredAs: order.paymentStatus,
-      drawer: buildDayClosingLines(contributionsOf(payments), brand.currencyCode).map(
-        ({ method, receiptsAmount, refundsAmount }) => [method, receiptsAmount.amount - refundsAmount.amount],
+      drawer: takingsOf(buildDayClosingLines(contributionsOf(payments), brand.currencyCode)),
+      closedDays: closings.map(({ lines }) => takingsOf(lines)),
+      owedToTailor: await owedToTailor(life),
+      stock: await Promise.all(
+        ["silk", "belt", "coat"].map((variantId) => onHandHere(database, { ...till, variantId })),
       ),
-      silk: await onHandHere(database, { ...till, variantId: "silk" }),
       printedGross: printed(paper.totals.grossTotal),
       printedPayable: printed(paper.totals.payable),
       declared: isDeclared && sumOf(fiscalRecords.map(declaredBy)),
@@ -43,8 +59,17 @@ export async function compareBooks({ database, till, books, view, orderId }: Lif
       // A cancelled order takes no payments, so nobody could take a debt.
       due: order.cancelledAt ? 0 : Math.max(0, total - paid),
       filteredAs: paid >= total ? "paid" : paid > 0 ? "partially_paid" : "unpaid",
-      drawer: keysOf(PAYMENT_METHODS).map((method) => [method, books.held(method) + feesOf(payments, method)]),
-      silk: STOCK - sumOf(lines.map(({ state, cloth }) => (state === "cancelled" ? 0 : (cloth?.length ?? 0)))),
+      drawer: METHODS.map((method) => books.inDrawer(method)),
+      closedDays: books.closedDays,
+      owedToTailor: books.wage,
+      stock: [
+        // Cloth that was worked on does not go back.
+        STOCK -
+          sumOf(lines.map(({ state, isSewn, cloth }) => (state === "cancelled" && !isSewn ? 0 : (cloth?.length ?? 0)))),
+        ...(["belt", "coat"] as const).map(
+          (id) => STOCK - books.damaged[id] - sumOf(live.map(({ goods, pieces }) => (goods === id ? pieces : 0))),
+        ),
+      ],
       printedGross: sumOf(paper.lines.map(({ lineTotal }) => printed(lineTotal))),
       printedPayable:
         printed(paper.totals.grossTotal) - printed(paper.totals.discount) + printed(paper.taxSummary?.tax),
@@ -58,6 +83,12 @@ const printed = (amount = "0"): number => Math.round(Number(amount.replace(/[^\d
 const declaredBy = ({ kind, lines }: Awaited<ReturnType<typeof findOrderRecords>>[number]): number =>
   (kind === "credit" ? -1 : 1) * sumOf(lines.map((line) => line.total.amount));
 
-/** The FBR's fee goes into the drawer, but pays nothing of the order. */
-const feesOf = (payments: Awaited<ReturnType<Life["view"]>>["payments"], method: string): number =>
-  sumOf(payments.map((one) => (one.method === method && !one.cancelledAt ? (one.posFee?.amount ?? 0) : 0)));
+const takingsOf = (lines: DayClosingLines) =>
+  lines.map(({ receiptsAmount, refundsAmount }) => receiptsAmount.amount - refundsAmount.amount);
+
+async function owedToTailor({ database, context }: Life): Promise<number> {
+  const acting = await context();
+  const today = businessDateInZone(new Date().toISOString(), acting.zone);
+  const ledger = await readLedgerOnce(database, { ...acting, calendarSystem: "gregorian", today });
+  return ledger?.balances.find(({ user }) => user.id === TAILOR)?.owed.amount ?? 0;
+}

@@ -1,9 +1,10 @@
 import * as fc from "fast-check";
-import { expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { AppError } from "#shared/errors.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
-import { ACTS, beginLife, NothingToDo } from "./acts.ts";
+import { ACTS, NothingToDo } from "./acts.ts";
 import { compareBooks } from "./compare-books.ts";
+import { beginLife } from "./life.ts";
 
 /*
  * Orders live random lives over the till's own writers and store. After each step the test's own books must agree with
@@ -16,13 +17,17 @@ const SHOPS = {
   Pakistan: [{ countryCode: "PK", currencyCode: "PKR", cashRounding: "down_to_5" }, 0],
   "an integrated branch": [{ countryCode: "PK", currencyCode: "PKR", fbrTier: 3 }, 0],
   "the United States": [
-    { countryCode: "US", currencyCode: "USD", cashRounding: "down_to_5", salesTaxableLines: ["mens"] },
+    { countryCode: "US", currencyCode: "USD", cashRounding: "down_to_5", salesTaxableLines: ["mens", "retail"] },
     8,
   ],
   "the Emirates": [{ countryCode: "AE", currencyCode: "AED", fbrTier: 2 }, 0],
 } as const;
 
+const anyLine = fc.constantFrom("mens", "retail");
 const anyStep = fc.tuple(fc.constantFrom(...keysOf(ACTS)), fc.nat(20), fc.nat(99));
+
+beforeAll(() => void vi.useFakeTimers({ toFake: ["Date"] }));
+afterAll(() => void vi.useRealTimers());
 
 test.each(keysOf(SHOPS))(
   "in %s every book agrees after each step of an order's life",
@@ -30,8 +35,8 @@ test.each(keysOf(SHOPS))(
     const [shop, salesTax] = SHOPS[name];
     const done = new Set<string>();
     await fc.assert(
-      fc.asyncProperty(fc.array(anyStep, { maxLength: 30, size: "max" }), async (steps) => {
-        const life = await beginLife(shop, salesTax);
+      fc.asyncProperty(anyLine, fc.array(anyStep, { maxLength: 30, size: "max" }), async (line, steps) => {
+        const life = await beginLife(shop, salesTax, line);
         for (const [act, x, y] of steps) {
           await ACTS[act](life, x, y).then(
             () => done.add(act),
