@@ -166,23 +166,24 @@ export class LinksStoreLayer extends SizesStoreLayer {
     this.emit();
   }
 
-  /** Returns whether this pick completed a swap. Picking the first tile again takes it back. */
+  /** Returns whether this pick swapped two tiles. Picking the first tile again takes it back. */
   pickSwap(tileId: string): boolean {
     if (!this.swapMode) return false;
     const { a: first } = this.swapMode;
     const completes = first !== null && first !== tileId;
     this.swapMode = completes ? null : { a: first === null ? tileId : null };
-    if (completes) this.swap(first, tileId);
+    const isSwapped = completes && this.swap(first, tileId);
     this.emit();
-    return completes;
+    return isSwapped;
   }
 
-  swap(a: string, b: string): void {
+  /** Returns whether anything changed. */
+  swap(a: string, b: string): boolean {
     if (this.#wouldShareAnswer(a, b) || this.#wouldShareAnswer(b, a)) {
       this.notify(t("garment.noSwap"));
-      return;
+      return false;
     }
-    this.edit(({ groupAssignments, laneOverrides }) => {
+    return this.edit(({ groupAssignments, laneOverrides }) => {
       for (const tiles of [groupAssignments, laneOverrides]) {
         for (const [key, id] of Object.entries(tiles)) if (id === a || id === b) tiles[key] = id === a ? b : a;
       }

@@ -118,6 +118,15 @@ test("one of several lanes that an answer fills cannot get a strip of its own", 
   expect(saved()).toEqual(open().saved());
 });
 
+test("a customer's strip does not change places with one of the design, and the refusal is no success", () => {
+  const { store, notices, saved } = open();
+  store.startSwap();
+  expect([store.pickSwap("mine"), store.pickSwap("12"), notices.length]).toEqual([false, false, 1]);
+  expect(saved()).toEqual(open().saved());
+  store.startSwap();
+  expect([store.pickSwap("7"), store.pickSwap("12"), notices.length]).toEqual([false, true, 1]);
+});
+
 test("a size set on the canvas replaces what could not be read in its question", () => {
   const { store, entries } = open({ ...child, chest: "5oo" });
   store.setParam("jeegWidth", 500);

@@ -65,7 +65,7 @@ function DesignChips({ design, adjust }: Pick<DesignRowProps, "design" | "adjust
     <div
       role="group"
       aria-label={t.designPickerLabel}
-      className="flex max-h-24 flex-wrap gap-near overflow-y-auto p-1.5"
+      className="flex max-h-24 flex-wrap gap-near overflow-y-auto px-1.5 py-2"
     >
       {design.activeSets.map((set) => (
         <Button
