@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import type { Lang } from "#pattern/strings/lookup.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
+import type { CountryCode } from "#shared/constants/country-code.ts";
 import { type BuilderHandle, type BuilderTheme, mount } from "#ui/builder/mount.ts";
 import type { GarmentRules } from "#ui/builder/store/design.ts";
 
@@ -13,6 +14,8 @@ export interface BuilderHostProps {
   readonly library: TileLibrary;
   readonly lang: Lang;
   readonly theme: BuilderTheme;
+  /** The shop's, read once. */
+  readonly country?: CountryCode | undefined;
   /** Read once. */
   readonly garment?: GarmentRules | undefined;
   /** Called with the builder's mutable state, including on every step of a drag. Copy it to keep it. */
@@ -52,13 +55,21 @@ interface MountedBuilder {
  * The pattern builder as a React component. It fills its parent, and disables the till's function keys while mounted.
  */
 export function BuilderHost(props: BuilderHostProps) {
-  const { initialState, readOnly, library, lang, theme, garment, onChange, onUnreadSize, onReady } = props;
+  const { initialState, readOnly, library, lang, theme, country, garment, onChange, onUnreadSize, onReady } = props;
   const element = useRef<HTMLDivElement>(null);
   const mounted = useRef<MountedBuilder>(null);
   const reportChange = useEffectEvent((state: SetState) => onChange?.(state));
   const reportUnreadSize = useEffectEvent((text: string) => onUnreadSize?.(text));
   const reportReady = useEffectEvent((handle: BuilderHandle | null) => onReady?.(handle));
-  const currentOptions = useEffectEvent(() => ({ state: initialState, readOnly, library, lang, theme, garment }));
+  const currentOptions = useEffectEvent(() => ({
+    state: initialState,
+    readOnly,
+    library,
+    lang,
+    theme,
+    country,
+    garment,
+  }));
 
   useEffect(() => {
     if (!element.current) return undefined;

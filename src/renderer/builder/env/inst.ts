@@ -1,4 +1,5 @@
 import { getLang, type Lang, onLangChange, t } from "#pattern/strings/lookup.ts";
+import type { CountryCode } from "#shared/constants/country-code.ts";
 import { h, type Props } from "#ui/builder/dom.ts";
 import type { Chrome } from "#ui/builder/env/chrome.ts";
 import { type OpenDialog, showDialog } from "#ui/builder/env/dialog.ts";
@@ -19,6 +20,8 @@ export interface InstInit {
   readonly tracer?: Tracer;
   /** "global" also handles keys while nothing on the page has the focus. */
   readonly keyboard: "scoped" | "global";
+  /** The shop's, which decides what number a typed size is. */
+  readonly country?: CountryCode | undefined;
   /** The host gave the design, so none is restored or saved automatically. */
   readonly hostState: boolean;
   /** Takes over every toast. */

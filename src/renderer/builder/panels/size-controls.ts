@@ -1,4 +1,4 @@
-import { getLang, t } from "#pattern/strings/lookup.ts";
+import { t } from "#pattern/strings/lookup.ts";
 import { readNumber } from "#shared/utils/typed-number.ts";
 import { h, type Props } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
@@ -30,8 +30,7 @@ export function numberField(inst: Inst, live: LiveUpdates, field: NumberField): 
   };
   const isRefused = () => refusal.isConnected;
   input.addEventListener("change", () => {
-    // The builder knows its user's language, not the shop's country.
-    const country = getLang() === "fa" ? "IR" : "AE";
+    const { country } = inst.init;
     const kind = isWhole ? "quantity" : "measurement";
     const reading = readNumber(input.value, { kind, country, ...(isWhole && { decimals: 0 }) });
     if (reading.kind === "value") write(reading.value);

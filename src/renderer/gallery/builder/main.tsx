@@ -17,6 +17,7 @@ import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 
 const query = new URLSearchParams(location.search);
 const lang = query.get("lang") === "en" ? "en" : "fa";
+const country = lang === "fa" ? "IR" : "AE";
 const theme = query.get("theme") === "dark" ? "dark" : "light";
 const readOnly = query.has("readOnly");
 const library = sampleLibrary(lang, Number(query.get("tiles")));
@@ -30,7 +31,9 @@ function Hosted({ isShown }: { readonly isShown: boolean }) {
   useShortcut("newOrder", () => setPresses(presses + 1));
   return (
     <main className="h-dvh p-group" data-f1-presses={presses}>
-      {isShown && <BuilderHost initialState={state} {...{ library, lang, theme, readOnly }} onReady={expose} />}
+      {isShown && (
+        <BuilderHost initialState={state} {...{ library, lang, theme, country, readOnly }} onReady={expose} />
+      )}
     </main>
   );
 }
@@ -57,6 +60,7 @@ function standalone(container: HTMLElement): (isShown: boolean) => void {
       ? mount(scope, {
           lang,
           theme,
+          country,
           readOnly,
           library,
           state: query.has("filled") ? state : undefined,

@@ -9,6 +9,7 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import type { BuilderHostProps } from "#ui/builder/BuilderHost.tsx";
 import type { BuilderHandle } from "#ui/builder/mount.ts";
+import { useCountry } from "#ui/components/country.ts";
 import { useTheme } from "#ui/components/theme.tsx";
 import type { DesignEditor } from "#ui/features/tappe/customise/design-editor.ts";
 import type { TillLinksPanelProps } from "#ui/features/tappe/links/panel-props.ts";
@@ -28,6 +29,7 @@ interface LinkedBuilderSources {
 /** Returns the props of a builder and of the till links panel beside it, which both work on `editor`. */
 export function useLinkedBuilder({ editor, set, tiles, fields, readOnly = false }: LinkedBuilderSources) {
   const t = useStrings();
+  const country = useCountry();
   const lang = usePatternLang();
   const theme = useTheme().theme === "dark" ? "dark" : "light";
   const [handle, setHandle] = useState<BuilderHandle | null>(null);
@@ -66,6 +68,7 @@ export function useLinkedBuilder({ editor, set, tiles, fields, readOnly = false 
     library,
     lang,
     theme,
+    country,
     garment: editor.rules,
     onUnreadSize: (text) => toast.warning(fill(t.tdSizeUnread, { text })),
     onReady(ready) {
