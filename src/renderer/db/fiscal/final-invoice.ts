@@ -1,3 +1,4 @@
+import type { Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { finalFiscalRecord, isFinalDue } from "#shared/business/fiscal/fiscal-records.ts";
 import { orderFiscalLines, type TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
@@ -6,6 +7,7 @@ import type { TaxStanding } from "#shared/business/tax/standing.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { Acting } from "#ui/db/acting.ts";
+import type { Branch } from "#ui/db/branch-reads.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { noteMissingFinal } from "#ui/db/fiscal/missing-finals.ts";
@@ -14,7 +16,7 @@ import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { readOrderView } from "#ui/db/orders/order-view.ts";
 import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
 import { refuse } from "#ui/db/refuse.ts";
-import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
+import { readOrderGap, watchPulls } from "#ui/db/replication/pull-state.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { readFbrStanding } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -55,7 +57,7 @@ export async function prepareFinalInvoice(
   try {
     const standing = await readFbrStanding(database, brandId, storeId);
     // The failure is kept for later: it matters only if something is left to declare.
-    const issuer = await readIssuer(database, standing, context).catch((failure: unknown) => ({ failure }));
+    const issuer = await readIssuer(database, standing, orderId, context).catch((failure: unknown) => ({ failure }));
     const view = issuer && (await readOrderView(database, orderId, currencyCode));
     if (!issuer || !view) return undefined;
     const taxed = await readTaxedOrder(database, view, standing);
@@ -67,24 +69,39 @@ export async function prepareFinalInvoice(
   }
 }
 
+const DECLARED = ["order_details", "fiscal_invoices"] as const;
+
+/** Whether the final of one of these orders cannot be written before the till is updated. */
+export const finalsNeedUpdate$ = (
+  database: TillDatabase,
+  { orderIds, ...branch }: Branch & { readonly orderIds: readonly string[] },
+): Observable<boolean> =>
+  watchPulls(database, [], async () => {
+    const gaps = await Promise.all(orderIds.map((id) => readOrderGap(database, branch, id, DECLARED)));
+    return gaps.includes("unreadable");
+  });
+
 type Issuer = ReturnType<typeof issuerOf> & { readonly storeId: string };
 
 /** `undefined` where nothing is declared. Throws while this till cannot issue a final. */
 async function readIssuer(
   database: TillDatabase,
   standing: TaxStanding,
+  orderId: string,
   { brandId, storeId, deviceId, actor }: FinalInvoiceContext,
 ): Promise<Issuer | undefined> {
   const counter = await readTier3Counter(database, standing, deviceId);
   if (!counter) return undefined;
   // With part of an order missing, the final would declare its advances again, or leave garments out.
-  if (!(await wasPulledInFull(database, { brandId, storeId }, "order_details", "fiscal_invoices"))) {
+  const gap = await readOrderGap(database, { brandId, storeId }, orderId, DECLARED);
+  if (gap === "arriving") {
     refuse(
       "orderId",
       "not_received",
       "This till has not received all garments and fiscal records from head office yet.",
     );
   }
+  if (gap) refuse("orderId", "unreadable", "Only a newer version of this till can read all records of this order.");
   return { ...issuerOf(counter, actor), storeId };
 }
 

@@ -1,17 +1,21 @@
+import { firstValueFrom } from "rxjs";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { proposeRefundSplit, splitFits } from "#shared/business/payments/refund-split.ts";
 import { appError } from "#shared/errors.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
-import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
+import { finalsNeedUpdate$, recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { newId } from "#ui/db/ids.ts";
 import { partialSaveOf, type PaymentOutcome } from "#ui/db/payments/outcome.ts";
 import { syncPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
+import { SeenVersions } from "#ui/db/replication/seen-versions.ts";
+import { takeDocuments } from "#ui/db/replication/take-documents.ts";
 import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 
 type Desk = Awaited<ReturnType<typeof openCashDesk>>;
@@ -154,6 +158,24 @@ describe("the final invoice at hand-over", () => {
     await finishFirstPull(database, context);
     expect(await recordFinalInvoice(database, "order", context)).toBe("written");
     expect((await records()).at(-1)).toMatchObject({ kind: "final", lines: [{ total: { amount: 400 } }] });
+  });
+
+  test("a record that only a newer till can read stops the final of its own order, and of no other", async () => {
+    const { database, context, ...desk } = await openCashDesk(1000);
+    await desk.deliver();
+    const arrive = (orderId: string) => {
+      const record = { ...documentFor("fiscal_invoices", { id: "new", brandId: "brand", orderId }), kind: "barter" };
+      const page = { documents: [{ ...record, _deleted: false }], checkpoint: null, advances: true };
+      return takeDocuments(database, context, "fiscal_invoices", page, new SeenVersions());
+    };
+    const needsUpdate = () => firstValueFrom(finalsNeedUpdate$(database, { ...context, orderIds: ["order"] }));
+    await arrive("order");
+    expect(await recordFinalInvoice(database, "order", context)).toBe("failed");
+    expect(await needsUpdate()).toBe(true);
+
+    await arrive("another");
+    expect(await needsUpdate()).toBe(false);
+    expect(await recordFinalInvoice(database, "order", context)).toBe("written");
   });
 
   test("a receipt that it declared can be voided and taken again, and the sale stays declared", async () => {

@@ -39,6 +39,8 @@ export interface PullState {
   readonly refusedUnder?: number | undefined;
   /** The documents in that gap. Absent when there are too many to track. */
   readonly leftOut?: readonly string[] | undefined;
+  /** The order of each of them that names one. */
+  readonly leftOutOrders?: Readonly<Record<string, string>> | undefined;
   /** Set once a document was stored without the fields that this schema version does not know. */
   readonly trimmedUnder?: number | undefined;
 }
@@ -113,6 +115,26 @@ export const pulledInFull$ = (
 export const leftOut$ = (store: DocumentStore, syncScope: SyncScope, collection: CollectionName) =>
   watchPulls(store, [collection], () => readLeftOut(store, syncScope, collection));
 
+/**
+ * Returns why documents of an order may be missing here: they may still be arriving, or only a newer build can read them.
+ * Returns `undefined` when none is missing.
+ */
+export async function readOrderGap(
+  store: DocumentStore,
+  syncScope: SyncScope,
+  orderId: string,
+  collections: readonly CollectionName[],
+): Promise<"arriving" | "unreadable" | undefined> {
+  const states = await readPullStates(store, syncScope, collections);
+  if (states.some((state) => state?.completedAt === undefined)) return "arriving";
+  const hasGap = states.some((state) => {
+    if (state?.refusedUnder === undefined) return false;
+    const { leftOut, leftOutOrders = {} } = state;
+    return !leftOut || leftOut.some((id) => (leftOutOrders[id] ?? orderId) === orderId);
+  });
+  return hasGap ? "unreadable" : undefined;
+}
+
 /** Whether head office has a document of these collections that only a newer build can read. */
 export const needsNewerBuild$ = (
   store: DocumentStore,
@@ -134,7 +156,8 @@ export const comparedWithHeadOffice$ = (store: DocumentStore, syncScope: SyncSco
     return states.every((state) => state?.completedAt !== undefined);
   });
 
-function watchPulls<T>(
+/** What `look` finds in the pull states, as a live value. */
+export function watchPulls<T>(
   store: DocumentStore,
   affected: readonly AnyCollectionName[],
   look: () => Promise<T>,
@@ -156,25 +179,31 @@ const MAX_TRACKED_LEFT_OUT = 200;
 /** Records which documents of a page this build could not read. The gap closes when each has arrived in a readable state. */
 export function withGap(
   state: PullState,
-  page: { readonly ids: readonly string[]; readonly unreadable: readonly string[] },
+  page: { readonly ids: readonly string[]; readonly unreadable: readonly Readonly<Record<string, unknown>>[] },
   schemaVersion: number,
 ): PullState {
   const isUntracked = state.refusedUnder !== undefined && !state.leftOut;
   if (isUntracked) return state;
-  const leftOut = [...(state.leftOut ?? []).filter((id) => !page.ids.includes(id)), ...page.unreadable];
-  if (leftOut.length === 0) return { ...state, refusedUnder: undefined, leftOut: undefined };
+  const before = (state.leftOut ?? []).filter((id) => !page.ids.includes(id));
+  const leftOut = [...before, ...page.unreadable.map(({ id }) => String(id))];
+  if (leftOut.length === 0) return { ...state, ...NO_GAP };
   const refusedUnder = state.refusedUnder ?? schemaVersion;
-  return { ...state, refusedUnder, leftOut: leftOut.length > MAX_TRACKED_LEFT_OUT ? undefined : leftOut };
+  if (leftOut.length > MAX_TRACKED_LEFT_OUT) return { ...state, ...NO_GAP, refusedUnder };
+  const orders = { ...state.leftOutOrders };
+  for (const { id, orderId } of page.unreadable) if (typeof orderId === "string") orders[String(id)] = orderId;
+  const leftOutOrders = Object.fromEntries(Object.entries(orders).filter(([id]) => leftOut.includes(id)));
+  return { ...state, refusedUnder, leftOut, leftOutOrders };
 }
+
+const NO_GAP = { refusedUnder: undefined, leftOut: undefined, leftOutOrders: undefined };
 
 /** The state for pulling everything again. A collection that had a gap is not complete until that pull has ended. */
 export const fromTheStart = (state: PullState): PullState => ({
   ...state,
   checkpoint: null,
   completedAt: state.refusedUnder === undefined ? state.completedAt : undefined,
-  refusedUnder: undefined,
+  ...NO_GAP,
   trimmedUnder: undefined,
-  leftOut: undefined,
 });
 
 export const writePullState = (state: PullState): Steps<void> =>

@@ -81,7 +81,9 @@ export async function takeDocuments(
       const moves = received.map(({ local, state }) => ({ before: local.document, after: state }));
       const awaitsWagePlaces = yield* awaitWagePlaces(syncScope, collection, moves);
       const ids = [...page.keys()];
-      const unreadable = received.filter(({ gap }) => gap === "document").map(({ id }) => id);
+      const unreadable = received
+        .filter(({ gap }) => gap === "document")
+        .map(({ id }) => page.get(id)?.state ?? { id });
       const isInDoubt = outcomes.has("in doubt");
       const after = {
         ...withGap(before, { ids, unreadable }, version),

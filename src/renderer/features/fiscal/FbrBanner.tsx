@@ -6,7 +6,7 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
-import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
+import { finalsNeedUpdate$, recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { ordersMissingFinal$ } from "#ui/db/fiscal/missing-finals.ts";
 import { type OverdueRecord, overdueRecords$ } from "#ui/db/fiscal/unaccepted.ts";
 import { useFbrTier3, useImsDownSince } from "#ui/features/fiscal/fiscal-hooks.ts";
@@ -34,6 +34,12 @@ function MissingFinals() {
   const orders = useTolerantStream("the missing FBR finals", ordersMissingFinal$, useFbrTier3() && context?.storeId);
   const write = useWrite("fbr");
   const [hasFailed, setFailed] = useState(false);
+  const { brandId, storeId } = context ?? {};
+  const needsUpdate = useTolerantStream(
+    "whether the missing FBR finals need an update",
+    finalsNeedUpdate$,
+    brandId && storeId && orders?.length && { brandId, storeId, orderIds: orders.map(({ id }) => id) },
+  );
   if (!context || !orders?.length) return null;
 
   const writeAgain = () =>
@@ -46,7 +52,8 @@ function MissingFinals() {
     <Strip>
       <div className="flex items-center gap-field">
         <p>
-          {fillNodes(t.fbrFinalMissing, { orders: numbers })} {hasFailed && t.fbrFinalStillMissing}
+          {fillNodes(t.fbrFinalMissing, { orders: numbers })}{" "}
+          {needsUpdate ? t.fbrFinalNeedsUpdate : hasFailed && t.fbrFinalStillMissing}
         </p>
         <Button variant="outline" size="xs" disabled={write.isBusy} onClick={() => void writeAgain()}>
           {t.shelvesFinalRetry}
