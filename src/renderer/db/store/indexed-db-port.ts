@@ -3,7 +3,11 @@ import { appError } from "#shared/errors.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { drive } from "#ui/db/store/drive.ts";
 import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
-import type { Committed, Mode, StoragePort, Steps, Table } from "#ui/db/store/port.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+import type { Committed, Mode, Operation, StoragePort, StoredRecord, Steps, Table } from "#ui/db/store/port.ts";
+import { getRecords } from "#ui/db/store/requests.ts";
+
+const LOSS_NOTICE_MS = 50;
 
 /** Stores everything in one IndexedDB database. */
 export class IndexedDbPort implements StoragePort {
@@ -89,15 +93,38 @@ export class IndexedDbPort implements StoragePort {
   run<T>(mode: Mode, tables: readonly string[], start: () => Steps<T>): Promise<Committed<T>> {
     if (this.#isLost) return this.#reopen().then(() => this.run(mode, tables, start));
     let fail: Fail = () => {};
+    const progress: Progress<T> = { ...(mode === "readwrite" && { operations: [] }) };
+    const order = ++this.#order;
     const running = new Promise<Committed<T>>((resolve, reject) => {
       fail = reject;
       this.#running.add(fail);
       // With Chromium's default durability, a power cut can lose a write that was reported as done.
       const transaction = this.#database.transaction([...tables], mode, { durability: "strict" });
-      const order = ++this.#order;
-      runSteps(transaction, start, (value) => resolve({ value, order }), reject);
+      runSteps(transaction, start, (value) => resolve({ value, order }), reject, progress);
     });
-    return running.finally(() => this.#running.delete(fail));
+    return running
+      .catch(async (error: unknown) => {
+        const { ended, operations } = progress;
+        if (!ended || !operations || !(await this.#holds(operations).catch(() => false))) throw error;
+        log.warn("db", "the browser closed the local database after a write was stored, and did not say so");
+        return { value: ended.value, order };
+      })
+      .finally(() => this.#running.delete(fail));
+  }
+
+  /** Whether everything is stored as these operations leave it. */
+  async #holds(operations: readonly Operation[]): Promise<boolean> {
+    // The browser says that it closes the database only after it has broken off the transactions.
+    await new Promise((resolve) => setTimeout(resolve, LOSS_NOTICE_MS));
+    const written = writtenBy(operations);
+    const { value } = await this.run("readonly", [...written.keys()], function* () {
+      for (const [table, records] of written) {
+        const stored = yield* getRecords(table, [...records.keys()]);
+        if (!sameJson([...records.values()], stored)) return false;
+      }
+      return true;
+    });
+    return value;
   }
 
   close(): void {
@@ -117,6 +144,26 @@ export class IndexedDbPort implements StoragePort {
 
 type Fail = (error: unknown) => void;
 
+/** How far the steps of a transaction have come. */
+interface Progress<T> {
+  /** Kept only on request: an upgrade writes every document there is. */
+  readonly operations?: Operation[];
+  /** Set from the end of the steps on, unless IndexedDB refuses the commit. */
+  ended?: { readonly value: T } | undefined;
+}
+
+/** By table and id, the records that the operations leave; `undefined` for one that is gone. */
+function writtenBy(operations: readonly Operation[]): Map<string, Map<string, StoredRecord | undefined>> {
+  const written = new Map<string, Map<string, StoredRecord | undefined>>();
+  const set = (table: string, id: string, record: StoredRecord | undefined) =>
+    written.set(table, (written.get(table) ?? new Map<string, StoredRecord | undefined>()).set(id, record));
+  for (const operation of operations.flatMap((one) => (one.kind === "all" ? one.operations : one))) {
+    if (operation.kind === "put") for (const record of operation.records) set(operation.table, record.id, record);
+    if (operation.kind === "delete") for (const id of operation.ids) set(operation.table, id, undefined);
+  }
+  return written;
+}
+
 /** Creates the table if it is missing, and builds or deletes indexes until it has those of its definition. */
 function setTable(transaction: IDBTransaction, { name, indexes }: Table): void {
   const { db } = transaction;
@@ -135,20 +182,24 @@ function runSteps<T>(
   start: () => Steps<T>,
   resolve: (value: T) => void,
   reject: Fail,
+  progress: Progress<T> = {},
 ): void {
   let failure: unknown;
-  let result: { readonly value: T } | undefined;
   transaction.addEventListener("complete", () => {
-    if (result) resolve(result.value);
+    if (progress.ended) resolve(progress.ended.value);
   });
-  // `transaction.error` is set when IndexedDB failed, and null when the steps threw.
-  transaction.addEventListener("abort", () =>
-    reject(transaction.error || !failure ? storageFailure(transaction.error) : failure),
-  );
+  // `transaction.error` is set when IndexedDB failed, and null when the steps threw or the browser closed the database.
+  transaction.addEventListener("abort", () => {
+    if (transaction.error) progress.ended = undefined;
+    reject(transaction.error || !failure ? storageFailure(transaction.error) : failure);
+  });
   drive(start, {
-    perform: (operation, answer) => performIn(transaction, operation, answer),
+    perform(operation, answer) {
+      progress.operations?.push(operation);
+      performIn(transaction, operation, answer);
+    },
     finish(value) {
-      result = { value };
+      progress.ended = { value };
       transaction.commit();
       // A read has nothing to store, so it need not wait another round trip for "complete".
       if (transaction.mode === "readonly") resolve(value);

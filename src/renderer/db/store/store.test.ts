@@ -209,6 +209,32 @@ test("a database that the browser closes after a disk error can be used again, a
   await db.remove();
 });
 
+test.each(["nothing more", "that it was aborted"])(
+  "a write that was stored as the browser closed the database succeeds, when the browser says %s",
+  async (said) => {
+    const open = vi.spyOn(indexedDB, "open");
+    const db = await openTillDatabase(new IndexedDbPort("test"));
+    const { result: connection } = open.mock.results.at(-1)?.value as IDBOpenDBRequest;
+    const listed = vi.fn<(rows: readonly unknown[]) => void>();
+    db.orders.find({ index: ["clientOrderId"] }).$.subscribe(listed);
+    await vi.waitFor(() => expect(listed).toHaveBeenCalled());
+
+    const begin = connection.transaction.bind(connection);
+    vi.spyOn(connection, "transaction").mockImplementationOnce((...request) => {
+      const transaction = begin(...request);
+      const listeners = new Map<string, () => void>();
+      transaction.addEventListener("complete", () => {
+        if (said !== "nothing more") listeners.get("abort")?.();
+        setTimeout(() => forceCloseDatabase(connection as never));
+      });
+      return Object.assign(transaction, { addEventListener: listeners.set.bind(listeners) });
+    });
+    expect(await db.orders.insert(order("1"))).toMatchObject({ id: "1" });
+    expect(listed).toHaveBeenLastCalledWith([expect.objectContaining({ id: "1" })]);
+    await db.remove();
+  },
+);
+
 test("a write is on the disk before it is reported as done", async () => {
   const begin = vi.spyOn(IDBDatabase.prototype, "transaction");
   const db = await openTillDatabase(new IndexedDbPort("test"));

@@ -73,12 +73,7 @@ function TakenBanner({
       tone="success"
       actions={
         <>
-          <PrintButton
-            size="xs"
-            printer={printer}
-            label={t.orderPrintFull}
-            onClick={() => taking.print(taken.orderId)}
-          />
+          <PrintButton size="xs" printer={printer} label={t.orderPrintFull} onClick={() => taking.print(taken)} />
           {can("order.view") && (
             <ButtonLink variant="outline" size="xs" to={takenOrderPath(taken.orderId)}>
               {t.orderOpenTicket}

@@ -1,5 +1,5 @@
 import { act } from "react";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
@@ -10,11 +10,15 @@ import { SHIRT } from "#ui/db/testing/counter.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { BRAND_ID, MARYAM } from "#ui/db/testing/till.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
 import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
 import { WORDS } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
+
+// The page's own memory would outlive the test's till.
+afterEach(() => localStorage.clear());
 
 /** A belt and a cap for 400, with the payment dialog open. */
 async function openPayment(can?: SessionValue["can"]) {
@@ -124,6 +128,12 @@ test("who may not see orders is told on the spot that a payment was not recorded
   expect([dialog(), (await orders()).length, address()?.split("?")[0]]).toEqual([null, 1, before?.split("?")[0]]);
 });
 
+async function findAfterRestart(database: TillDatabase) {
+  vi.resetModules();
+  const restarted = await import("#ui/screens/new-order/unprinted-order.ts");
+  return restarted.findUnprintedOrder(database);
+}
+
 test("an order that was taken as the till stopped is named after the restart, until it is printed", async () => {
   const { database, draftId, scan, take, reopen } = await openScreen("retail", {}, (right) => right !== "order.view");
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
@@ -139,6 +149,7 @@ test("an order that was taken as the till stopped is named after the restart, un
   const print = [...document.querySelectorAll("button")].find((one) => one.textContent === WORDS.orderPrintFull);
   act(() => print?.click());
   expect(await findUnprintedOrder(database)).toBeUndefined();
+  await vi.waitFor(async () => expect(await findAfterRestart(database)).toBeUndefined());
 });
 
 test("a till that stops while it prints names the order after the restart", async () => {
@@ -147,18 +158,18 @@ test("a till that stops while it prints names the order after the restart", asyn
   scan(BARCODES.belt);
   await vi.waitFor(async () => expect((await readDraft(database, draftId)).garments).toHaveLength(1));
   await take(draftId);
-  const orderId = (await findUnprintedOrder(database))?.orderId ?? "";
-  async function findAfterRestart() {
-    vi.resetModules();
-    const restarted = await import("#ui/screens/new-order/unprinted-order.ts");
-    return restarted.findUnprintedOrder(database);
-  }
+  const taken = await vi.waitUntil(() => findUnprintedOrder(database));
+  const { orderId } = taken;
 
-  void notePrinted(orderId, new Promise(() => {}));
+  void notePrinted(taken, new Promise(() => {}));
   expect(await findUnprintedOrder(database)).toBeUndefined();
-  expect(await findAfterRestart()).toMatchObject({ orderId });
-  await notePrinted(orderId, Promise.resolve());
-  expect(await findAfterRestart()).toBeUndefined();
+  expect(await findAfterRestart(database)).toMatchObject({ orderId });
+  await notePrinted(taken, Promise.resolve());
+  expect(await findAfterRestart(database)).toBeUndefined();
+
+  // A restored snapshot ends with an earlier order.
+  await notePrinted({ ...taken, orderId: "later", orderNumber: taken.orderNumber + 1 }, Promise.resolve());
+  expect(await findAfterRestart(database)).toBeUndefined();
 });
 
 test("a draft whose order exists already is not taken twice", async () => {

@@ -1,22 +1,26 @@
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-const KEY = "last-printed-order";
+/**
+ * The number of the last order whose papers were printed. Numbers only rise, so an older order, which a restored snapshot
+ * may show as the last one, counts as printed too.
+ */
+const KEY = "last-printed-number";
 
 /** The order whose papers are on their way to the printer. A till that stops meanwhile does not know whether they came out. */
 let beingPrinted: string | undefined;
 
 /** Remembers a new order as printed once `printing` has ended, with papers or with a message that says why not. */
-export async function notePrinted(orderId: string, printing: Promise<void>): Promise<void> {
-  beingPrinted = orderId;
+export async function notePrinted(order: TakenOrder, printing: Promise<void>): Promise<void> {
+  beingPrinted = order.orderId;
   await printing;
   // A later order counts, although its papers may have come out first.
-  if (beingPrinted === orderId) remember(orderId);
+  if (beingPrinted === order.orderId) remember(order);
 }
 
-function remember(orderId: string): void {
+function remember(order: Pick<TakenOrder, "deviceCode" | "orderNumber"> | undefined): void {
   try {
-    localStorage.setItem(KEY, orderId);
+    localStorage.setItem(KEY, order ? `${order.deviceCode} ${order.orderNumber}` : "");
   } catch {
     // Then the order is named once more after the next start.
   }
@@ -30,12 +34,13 @@ export async function findUnprintedOrder(database: TillDatabase): Promise<TakenO
     sort: { startedAt: "desc" },
   });
   const orderId = (await lastRun.exec())?.compensations.find(({ collection }) => collection === "orders")?.targetId;
-  const printedId = localStorage.getItem(KEY);
+  const order = orderId === undefined ? undefined : await database.orders.get(orderId);
+  const printed = localStorage.getItem(KEY);
   // On a new till, or one that has just been updated.
-  if (printedId === null) remember(orderId ?? "");
-  if (orderId === undefined || printedId === null || printedId === orderId || beingPrinted === orderId)
-    return undefined;
-  const order = await database.orders.get(orderId);
-  if (!order || order.cancelledAt) return undefined;
-  return { orderId, orderNumber: order.orderNumber, deviceCode: order.deviceCode };
+  if (printed === null) remember(order);
+  if (!order || order.cancelledAt || printed === null || beingPrinted === order.id) return undefined;
+  const { id, orderNumber, deviceCode } = order;
+  const [printedBy, printedNumber] = printed.split(" ");
+  if (printedBy === deviceCode && orderNumber <= Number(printedNumber)) return undefined;
+  return { orderId: id, orderNumber, deviceCode };
 }

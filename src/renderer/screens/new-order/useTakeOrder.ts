@@ -141,7 +141,7 @@ export function useTakeOrder({
       return conclude(outcome, tenders);
     });
 
-  const print = (orderId: string): void => void notePrinted(orderId, printer.printBundle(orderId));
+  const print = (taken: TakenOrder): void => void notePrinted(taken, printer.printBundle(taken.orderId));
 
   async function conclude(outcome: TakeOutcome, tenders: readonly TenderRow[]): Promise<"left" | undefined> {
     if (outcome.kind !== "committed" && outcome.kind !== "already_taken") {
@@ -151,7 +151,7 @@ export function useTakeOrder({
     }
     const already = outcome.kind === "already_taken";
     const recorded = already ? (tenders.length > 0 ? "none" : "all") : outcome.recorded;
-    if (!already) print(outcome.orderId);
+    if (!already) print(outcome);
     if (recorded !== "all" && can("order.view")) {
       void navigate(takenOrderPath(outcome.orderId, recorded), { replace: true });
       return "left";
