@@ -214,7 +214,8 @@ test.each(["nothing more", "that it was aborted"])(
   async (said) => {
     const open = vi.spyOn(indexedDB, "open");
     const db = await openTillDatabase(new IndexedDbPort("test"));
-    const { result: connection } = open.mock.results.at(-1)?.value as IDBOpenDBRequest;
+    const opened = open.mock.results.at(-1)?.value as IDBOpenDBRequest;
+    const connection = opened.result;
     const listed = vi.fn<(rows: readonly unknown[]) => void>();
     db.orders.find({ index: ["clientOrderId"] }).$.subscribe(listed);
     await vi.waitFor(() => expect(listed).toHaveBeenCalled());
