@@ -78,6 +78,28 @@ it("stops at its limit and when it is disabled under the finger", () => {
   expect(saved.reported).toEqual([2]);
 });
 
+it("keeps text that cannot be read while the number behind it changes, as by a scan", () => {
+  const reported: unknown[] = [];
+  const stepper = (value: number, unread?: string) => (
+    <NumberStepper
+      label="Pieces"
+      min={1}
+      value={value}
+      unread={unread}
+      onChange={(...change) => reported.push(change)}
+    />
+  );
+  const { container, rerender } = renderComponent(stepper(2, "2.5"));
+  const box = container.querySelector("input") as HTMLInputElement;
+  rerender(stepper(3, "2.5"));
+  expect([box.value, box.getAttribute("aria-invalid")]).toEqual(["2.5", "true"]);
+  act(() => box.focus());
+  typeInto(box, "");
+  rerender(stepper(3));
+  act(() => box.blur());
+  expect([reported, box.value]).toEqual([[[3, undefined]], "3"]);
+});
+
 it.each([
   { precision: 0, min: 1, typed: ["2", "2.", "2.5"], left: "2.5", reported: [2, 3, 3], says: "Type a whole number" },
   { precision: 2, min: 0.01, typed: ["۲٫۵۵"], left: "2.55", reported: [2.55], says: undefined },

@@ -13,7 +13,10 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 interface NumberStepperProps {
   readonly value: number;
-  readonly onChange: (quantity: number) => void;
+  /** What `onChange` reported as unreadable before the box was last closed. */
+  readonly unread?: string | undefined;
+  /** While the text is `unread`, the quantity is the one from before. */
+  readonly onChange: (quantity: number, unread: string | undefined) => void;
   /** At least one step of the precision. */
   readonly min: number;
   readonly max?: number | undefined;
@@ -27,6 +30,7 @@ interface NumberStepperProps {
 /** A quantity between a minus and a plus button. Minus is on the left in every language, as on a number line. */
 export function NumberStepper({
   value,
+  unread,
   onChange,
   min,
   max = MAX_STOCK_QUANTITY,
@@ -39,7 +43,8 @@ export function NumberStepper({
   const limits = { decimals: precision, min, max };
   const box = useNumberBox({
     value,
-    onChange: (quantity = value) => onChange(quantity),
+    unread,
+    onChange: (quantity = value, text) => onChange(quantity, text),
     read(text) {
       const reading = readNumber(text, { kind: "quantity", country, ...limits });
       // Where there may be none, an emptied box means none.
@@ -64,7 +69,7 @@ export function NumberStepper({
     if (next === latest.current) return false;
     latest.current = next;
     box.forgetDraft();
-    onChange(next);
+    onChange(next, undefined);
     return true;
   }
 

@@ -31,7 +31,10 @@ export function useMoneyRefusals(): MoneyRefusals {
 
 export const MoneyRefusalContext = createContext<MoneyRefusals["track"] | null>(null);
 
-/** Every number box inside it reports to `refusals` automatically. */
+/**
+ * Every number box inside it reports to `refusals` automatically. That ends when the box closes, so it is for dialogs. A
+ * screen that is left and opened again keeps the `unread` text of its boxes with its data instead.
+ */
 export const MoneyRefusalScope = ({
   refusals,
   children,
@@ -39,8 +42,3 @@ export const MoneyRefusalScope = ({
   readonly refusals: MoneyRefusals;
   readonly children: ReactNode;
 }) => <MoneyRefusalContext value={refusals.track}>{children}</MoneyRefusalContext>;
-
-/** For boxes whose unread text the host keeps with its data: it refuses to go on by itself, and leads to the box. */
-export const KeptRefusals = ({ children }: { readonly children: ReactNode }) => (
-  <MoneyRefusalContext value={null}>{children}</MoneyRefusalContext>
-);

@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import type { NumberReading, NumberRefusal } from "#shared/utils/typed-number.ts";
@@ -81,7 +82,7 @@ export function useNumberBox(options: NumberBox) {
     const reason = refusalIn(reading);
     const amount = reading.kind === "value" ? reading.value : isRequired ? box.current.beforeTyping : undefined;
     box.current.emitted = amount;
-    box.current.unread = reason === null ? undefined : next;
+    box.current.unread = reason === null ? undefined : storable(next);
     onChange(amount, box.current.unread);
     report(reason);
     setShownRefusal((shown) => shown && reason);
@@ -97,7 +98,9 @@ export function useNumberBox(options: NumberBox) {
   const takeFromOutside = useEffectEvent((amount: number | undefined) => {
     if (box.current.isTyping || amount === box.current.emitted) return;
     box.current.emitted = amount;
-    forgetDraft();
+    box.current.beforeTyping = amount;
+    // Text that the host keeps stays until somebody corrects it.
+    if (unread === undefined) forgetDraft();
   });
   useEffect(() => takeFromOutside(value), [value]);
 
@@ -139,6 +142,10 @@ export function useNumberBox(options: NumberBox) {
     },
   } as const;
 }
+
+/** A shortened text must not become a number. */
+const storable = (text: string): string =>
+  text.length > MAX_SHORT_TEXT_LENGTH ? `${text.slice(0, MAX_SHORT_TEXT_LENGTH - 1)}…` : text;
 
 const refusalIn = (reading: NumberReading): NumberRefusal | null =>
   reading.kind === "refused" ? reading.reason : null;

@@ -23,6 +23,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 interface GarmentConfiguration extends GarmentProvenance {
   readonly entries: readonly GarmentEntry[];
   readonly quantity: number;
+  readonly unreadQuantity?: string | undefined;
   readonly pricingTier: PricingTier;
   readonly notes?: string;
   readonly cloth?: DraftCloth;
@@ -153,11 +154,12 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
 
 /** The undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
-  const { entries, quantity, pricingTier, notes, cloth, typedCloth, designSetId, fromProfile, profileNotices } =
-    configuration;
+  const { entries, quantity, unreadQuantity, pricingTier, notes, cloth } = configuration;
+  const { typedCloth, designSetId, fromProfile, profileNotices } = configuration;
   return {
     ...newLineIds(),
     quantity,
+    unreadQuantity,
     pricingTier,
     entries,
     notes: notes || undefined,

@@ -42,12 +42,17 @@ export async function addGoodsItems(
 }
 
 /** Keeps the approval. The line's verdict decides whether it still covers the quantity. */
+export const withGoodsQuantity = (line: DraftGarment, quantity: number, unreadQuantity?: string): DraftGarment => ({
+  ...withGoods(line, { quantity }),
+  unreadQuantity,
+});
+
 export const setGoodsQuantity = (
   database: TillDatabase,
   draftId: string,
   lineId: string,
   quantity: number,
-): Promise<void> => updateGarment(database, draftId, lineId, (line) => withGoods(line, { quantity }));
+): Promise<void> => updateGarment(database, draftId, lineId, (line) => withGoodsQuantity(line, quantity));
 
 export const setGoodsOverride = (
   database: TillDatabase,

@@ -61,6 +61,7 @@ const forNextCustomer = (draft: OrderDraft): OrderDraft => ({
   label: undefined,
   notes: undefined,
   discountAmount: undefined,
+  unreadDiscount: undefined,
 });
 
 /** Screens use this to begin an order. Like `reuseOrCreateDraft`, but a left-over draft's promised date is not kept. */
@@ -123,7 +124,14 @@ export async function waitForEarlierEdits(database: TillDatabase, id: string): P
   await database.write(["order_drafts"], ({ order_drafts: drafts }) => drafts.get(id));
 }
 
-type HeaderField = "customerId" | "businessLine" | "discountAmount" | "label" | "promisedDeliveryDate" | "notes";
+type HeaderField =
+  | "customerId"
+  | "businessLine"
+  | "discountAmount"
+  | "unreadDiscount"
+  | "label"
+  | "promisedDeliveryDate"
+  | "notes";
 export type DraftHeader = { readonly [F in HeaderField]?: OrderDraft[F] | "" };
 
 /**

@@ -5,13 +5,11 @@ import { lineNeedsApproval } from "#shared/business/stock/stock-line.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
-import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Field, FieldError } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
-import { KeptRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
@@ -134,6 +132,9 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
   const view = isChosen ? section.view : undefined;
   const title = source?.product.title ?? view?.title ?? "";
   const note = view && stockNote(view, t);
+  const { currencyCode } = brand;
+  const discount =
+    section.typed?.discount ?? (stock?.discountAmount ? { amount: stock.discountAmount, currencyCode } : undefined);
 
   return (
     <>
@@ -184,29 +185,20 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
           {canDiscount && stock && isChosen && (
             <div {...attentionIf(editor.pending === "discount")}>
               <Field label={t.clothDiscount} hint={t.clothDiscountHint}>
-                <KeptRefusals>
-                  <MoneyInput
-                    label={`${t.clothDiscount} (${SUPPORTED_CURRENCIES[brand.currencyCode].symbol})`}
-                    currencyCode={brand.currencyCode}
-                    value={stock.discountAmount}
-                    unread={section.typed?.discount}
-                    // A draft cannot store more, so the digit is ignored.
-                    onChange={(amount, unread) =>
-                      (amount ?? 0) <= MAX_MONEY_AMOUNT && editor.setDiscount(amount, unread)
-                    }
-                    invalid={isDiscountInvalid}
-                    disabled={disabled}
-                  />
-                </KeptRefusals>
+                <MoneyInput
+                  label={`${t.clothDiscount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`}
+                  currencyCode={currencyCode}
+                  value={stock.discountAmount}
+                  unread={section.typed?.discount}
+                  onChange={editor.setDiscount}
+                  invalid={isDiscountInvalid}
+                  disabled={disabled}
+                />
               </Field>
             </div>
           )}
-          {section.refusesDiscount && stock?.discountAmount && isChosen && (
-            <ForbiddenDiscount
-              discount={{ amount: stock.discountAmount, currencyCode: brand.currencyCode }}
-              disabled={disabled}
-              onRemove={() => editor.setDiscount(undefined)}
-            />
+          {section.refusesDiscount && discount && isChosen && (
+            <ForbiddenDiscount discount={discount} disabled={disabled} onRemove={() => editor.setDiscount(undefined)} />
           )}
         </div>
       </div>

@@ -112,10 +112,9 @@ export function useClothEditor({ value, typed, catalogue, view, onChoose, onType
       setLastLength(text);
       if (variantId) chooseLength(variantId, text, isChosen ? stock.discountAmount : undefined);
     },
-    setDiscount: (discountAmount: number | undefined, unread?: string) => {
+    setDiscount: (discountAmount: number | undefined, discount?: string) => {
       if (!stock?.variantId || !stock.quantity) return;
       const { variantId: id, quantity } = stock;
-      const discount = unread?.slice(0, MAX_SHORT_TEXT_LENGTH);
       onChoose({ kind: "stock", variantId: id, quantity, ...(discountAmount && { discountAmount }) });
       if (discount || typed?.length !== undefined) onType({ ...typed, variantId: id, discount });
       else if (typed) onType(undefined);

@@ -10,7 +10,6 @@ import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
-import { KeptRefusals } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { CodeInput } from "#ui/features/garment-form/CodeInput.tsx";
 import type { FieldContext } from "#ui/features/garment-form/field-context.ts";
@@ -54,22 +53,17 @@ export const FieldControl = memo(function FieldControl(props: FieldControlProps)
   if (field.inputType === "NUMBER") {
     return (
       <Field {...frame}>
-        <KeptRefusals>
-          <NumberEntryInput
-            {...box}
-            invalid={invalid}
-            unit={entry.numberValue === undefined ? field.unit : entry.unit}
-            measurementStyle={measurementStyle}
-            value={entry.numberValue}
-            unread={entry.textValue}
-            onChange={(numberValue, unread) =>
-              onEntry({
-                ...(numberValue === undefined ? { fieldId: field.id } : numberEntry(field, numberValue)),
-                ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }),
-              })
-            }
-          />
-        </KeptRefusals>
+        <NumberEntryInput
+          {...box}
+          invalid={invalid}
+          unit={entry.numberValue === undefined ? field.unit : entry.unit}
+          measurementStyle={measurementStyle}
+          value={entry.numberValue}
+          unread={entry.textValue}
+          onChange={(size, textValue) =>
+            onEntry(size === undefined ? { fieldId: field.id, textValue } : numberEntry(field, size))
+          }
+        />
       </Field>
     );
   }

@@ -14,7 +14,9 @@ import { IconAction } from "#ui/components/IconAction.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
+import { QUANTITY_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentFormProps } from "#ui/features/garment-form/form-props.ts";
+import { FieldAnchor } from "#ui/features/garment-form/GroupRow.tsx";
 import type { Rows } from "#ui/features/garment-form/useRows.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -41,15 +43,18 @@ export function FormHeader({ rows, ...form }: GarmentFormProps & { readonly rows
           {goodsLine ? t.orderItem : t.orderGarment} <Latin>{formatNumber(index + 1)}</Latin>
         </h2>
         <span className="text-xs font-label text-muted-foreground">{t.orderGarmentQuantity}</span>
-        <NumberStepper
-          key={garment.orderDetailId}
-          label={t.orderGarmentQuantity}
-          min={1}
-          max={MAX_COUNT}
-          value={garment.quantity}
-          onChange={(quantity) => onGarment((latest) => ({ ...latest, quantity }))}
-          disabled={disabled}
-        />
+        <FieldAnchor fieldId={QUANTITY_ID} width="w-fit">
+          <NumberStepper
+            key={garment.orderDetailId}
+            label={t.orderGarmentQuantity}
+            min={1}
+            max={MAX_COUNT}
+            value={garment.quantity}
+            unread={garment.unreadQuantity}
+            onChange={(quantity, unreadQuantity) => onGarment((latest) => ({ ...latest, quantity, unreadQuantity }))}
+            disabled={disabled}
+          />
+        </FieldAnchor>
         {supportsRush && (
           <Segmented
             label={t.orderGarmentTier}

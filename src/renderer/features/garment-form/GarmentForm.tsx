@@ -156,7 +156,7 @@ function useNumberBeingTyped() {
     return () => clearTimeout(timer);
   }, [typed]);
   return {
-    note: (entry: GarmentEntry) => setTyped((entry.numberValue ?? entry.textValue) ? entry : undefined),
+    note: setTyped,
     isSettled: ({ code, fieldId }: GarmentIssue) =>
       fieldId !== typed?.fieldId || (code !== "number_out_of_range" && code !== "number_unreadable"),
   };

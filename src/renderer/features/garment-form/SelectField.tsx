@@ -3,7 +3,7 @@ import type { PickedOption } from "#shared/business/pricing/compose-options.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
-import { MAX_COUNT, MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
+import { MAX_COUNT } from "#shared/constants/field-limits.ts";
 import { smallestQuantityStep } from "#shared/utils/quantities.ts";
 import { Choice } from "#ui/components/Choice.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
@@ -168,20 +168,19 @@ function PickDetails({ option, pick, invalid, context: { currencyCode, disabled 
   const step = smallestQuantityStep(option.quantityPrecision);
   const lacksAmount = option.pricingType === "VARIABLE" && pick.amount === undefined;
 
-  function setAmount(amount: number | undefined) {
-    // No order can store more, so the digit is ignored like any other invalid key.
-    if (amount !== undefined && amount > MAX_MONEY_AMOUNT) return;
-    onChange({ optionId, quantity, ...(amount !== undefined && { amount }) });
-  }
-
   return (
-    <div role="presentation" data-needs-attention={lacksAmount || undefined} onKeyDown={keepArrowKeys}>
+    <div
+      role="presentation"
+      data-needs-attention={lacksAmount || pick.unread ? "" : undefined}
+      onKeyDown={keepArrowKeys}
+    >
       {option.pricingType === "VARIABLE" ? (
         <MoneyInput
           label={`${option.label} — ${t.orderPriceLabel}`}
           currencyCode={currencyCode}
           value={pick.amount}
-          onChange={setAmount}
+          unread={pick.unread}
+          onChange={(amount, unread) => onChange({ optionId, quantity, amount, unread })}
           invalid={invalid && lacksAmount}
           disabled={disabled}
         />
@@ -193,7 +192,8 @@ function PickDetails({ option, pick, invalid, context: { currencyCode, disabled 
             max={option.quantityMax ?? MAX_COUNT}
             precision={option.quantityPrecision}
             value={quantity}
-            onChange={(next) => onChange({ ...pick, quantity: next })}
+            unread={pick.unread}
+            onChange={(next, unread) => onChange({ ...pick, quantity: next, unread })}
             disabled={disabled}
           />
           {option.unitLabel && <bdi className="text-xs text-muted-foreground">{option.unitLabel}</bdi>}

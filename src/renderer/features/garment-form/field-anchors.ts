@@ -1,5 +1,8 @@
 import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 
+/** The number of pieces, above the rows. */
+export const QUANTITY_ID = "__quantity__";
+
 /** The keys of the form's built-in rows. Each can be focused like a field. */
 export const CLOTH_GROUP_ID = "__cloth__";
 export const TRIAL_GROUP_ID = "__trial__";

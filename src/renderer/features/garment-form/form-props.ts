@@ -7,7 +7,10 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
-type FormGarment = Pick<DraftGarment, "orderDetailId" | "entries" | "quantity" | "pricingTier" | "notes" | "trialDate">;
+type FormGarment = Pick<
+  DraftGarment,
+  "orderDetailId" | "entries" | "quantity" | "unreadQuantity" | "pricingTier" | "notes" | "trialDate"
+>;
 
 /** Applied by the host to its latest copy, so that the fields the form does not know survive. */
 export type GarmentChange = <Garment extends FormGarment>(garment: Garment) => Garment;

@@ -21,7 +21,6 @@ import {
   stateNote,
 } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { unitText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -31,8 +30,10 @@ interface LineOptions {
   readonly disabled: boolean;
   /** By line id, what the last attempt to take the order refused. */
   readonly refusals?: ReadonlyMap<string, readonly StockIssue[]> | undefined;
-  /** Reports its own failure, and resolves when the write has ended either way. */
-  readonly onQuantity: (line: StockLine, quantity: number) => Promise<unknown>;
+  /** By line id, what stands in the quantity's box and cannot be read. */
+  readonly unread: ReadonlyMap<string, string | undefined>;
+  /** The line must have the quantity by the next render. */
+  readonly onQuantity: (line: StockLine, quantity: number, unread: string | undefined) => void;
   readonly onRemove: (line: StockLine) => void;
   readonly onApprove?: (line: StockLine) => void;
   readonly canApproveSelf?: boolean;
@@ -114,10 +115,9 @@ function GoodsLine(props: LineProps) {
   );
 }
 
-function LineQuantity({ line, disabled, onQuantity, onEditLength }: LineProps) {
+function LineQuantity({ line, disabled, unread, onQuantity, onEditLength }: LineProps) {
   const t = useStrings();
   const name = goodsLineName(line);
-  const [quantity, showUntilWritten] = usePendingEdits(line.quantity);
   if (line.unit !== "pcs" && onEditLength) {
     return (
       <Button variant="outline" disabled={disabled} onClick={() => onEditLength(line)}>
@@ -131,12 +131,13 @@ function LineQuantity({ line, disabled, onQuantity, onEditLength }: LineProps) {
     <div className="flex items-center gap-near">
       <NumberStepper
         label={fill(t.goodsQtyOf, { name })}
-        value={quantity}
+        value={line.quantity}
+        unread={unread.get(line.orderDetailId)}
         min={smallestQuantityStep(line.precision)}
         max={MAX_STOCK_QUANTITY}
         precision={line.precision}
         disabled={disabled}
-        onChange={(next) => showUntilWritten(() => next, onQuantity(line, next))}
+        onChange={(quantity, text) => onQuantity(line, quantity, text)}
       />
       {unitText(line.unit, t)}
     </div>

@@ -5,7 +5,8 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface ForbiddenDiscountProps {
-  readonly discount: Money;
+  /** Or what was typed, if that is no amount. */
+  readonly discount: Money | string;
   readonly disabled: boolean;
   readonly onRemove: () => void;
 }
@@ -16,7 +17,7 @@ export function ForbiddenDiscount({ discount, disabled, onRemove }: ForbiddenDis
   return (
     <div data-needs-attention className="grid justify-items-start gap-tight">
       <p>
-        {t.orderDiscount} <MoneyText money={discount} />
+        {t.orderDiscount} {typeof discount === "string" ? <bdi>{discount}</bdi> : <MoneyText money={discount} />}
       </p>
       <FieldError>{t.orderDiscountNotAllowed}</FieldError>
       <Button variant="outline" size="sm" disabled={disabled} onClick={onRemove}>

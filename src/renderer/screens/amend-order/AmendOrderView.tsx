@@ -1,7 +1,6 @@
 import { useMemo } from "react";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Latin } from "#ui/components/Latin.tsx";
-import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
 import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
 import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
@@ -21,21 +20,19 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
   const [showsPreview, setShowsPreview] = usePreviewOpen();
   const backLink = <BackLink to={pathTo(ROUTES.orderSummary, { orderId: order.id })}>{t.orderBackToOrder}</BackLink>;
   return (
-    <MoneyRefusalScope refusals={model.moneyRefusals}>
-      <Screen>
-        <ScreenHeader title={t.orderAmendTitle}>
-          <Latin className="px-near font-mono font-title">{formatOrderNumber(order)}</Latin>
-          <PreviewToggle isOpen={showsPreview} onChange={setShowsPreview} />
-          {backLink}
-        </ScreenHeader>
-        <div className="flex min-h-0 flex-1">
-          <ListPane model={model} />
-          <DetailPane model={model} />
-          {showsPreview && model.selected && <PreviewColumn model={model} row={model.selected} />}
-        </div>
-        {model.rows.length === 0 && <div className="flex justify-end border-t bg-card p-near">{backLink}</div>}
-      </Screen>
-    </MoneyRefusalScope>
+    <Screen>
+      <ScreenHeader title={t.orderAmendTitle}>
+        <Latin className="px-near font-mono font-title">{formatOrderNumber(order)}</Latin>
+        <PreviewToggle isOpen={showsPreview} onChange={setShowsPreview} />
+        {backLink}
+      </ScreenHeader>
+      <div className="flex min-h-0 flex-1">
+        <ListPane model={model} />
+        <DetailPane model={model} />
+        {showsPreview && model.selected && <PreviewColumn model={model} row={model.selected} />}
+      </div>
+      {model.rows.length === 0 && <div className="flex justify-end border-t bg-card p-near">{backLink}</div>}
+    </Screen>
   );
 }
 

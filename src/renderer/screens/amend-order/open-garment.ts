@@ -10,6 +10,7 @@ import { clothChoiceOfLine } from "#ui/features/cloth/stored-cloth.ts";
 
 export interface EditingRecord extends GarmentRecord {
   readonly orderDetailId: string;
+  readonly unreadQuantity?: string | undefined;
   /** A design that is picked now, and that no answer names. */
   readonly designSetId?: string | undefined;
 }
@@ -50,7 +51,10 @@ export const openAddition = (
 });
 
 export const isRecordChanged = ({ record, opened }: OpenGarment): boolean =>
-  !opened || record.designSetId !== undefined || !sameRecord(record, recordOfGarment(opened));
+  !opened ||
+  record.designSetId !== undefined ||
+  record.unreadQuantity !== undefined ||
+  !sameRecord(record, recordOfGarment(opened));
 
 export const isClothChanged = ({ cloth }: OpenGarment): boolean =>
   cloth !== undefined && !sameJson(cloth.choice, cloth.opened && clothChoiceOfLine(cloth.opened));

@@ -15,7 +15,6 @@ import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.b
 import type { TypedCloth } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import type { Acting } from "#ui/db/acting.ts";
 import type { AmendOutcome } from "#ui/db/orders/amend-garment.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
@@ -23,7 +22,7 @@ import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
 import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
-import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
+import { CLOTH_GROUP_ID, QUANTITY_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
 import {
@@ -68,7 +67,6 @@ export function useAmendOrder(sources: AmendSources) {
   const { currencyCode, businessLineWorkflow } = brand;
   const t = useStrings();
   const { database } = useBoot();
-  const moneyRefusals = useMoneyRefusals();
 
   const [held, setOpen] = useState<OpenGarment>();
   const [pane, setPane] = useState<"list" | "garment">("list");
@@ -90,9 +88,8 @@ export function useAmendOrder(sources: AmendSources) {
   // No row is selected once another till has cancelled the open garment.
   const selected = rows.find(({ garment }) => garment.orderDetailId === open?.record.orderDetailId);
   const cloth = useAmendCloth(selected && open, { brand, storeId, businessLine });
-  const isHalfTyped = cloth.pending !== undefined || moneyRefusals.anyRefused;
-  const dirty =
-    open !== undefined && selected !== undefined && (isRecordChanged(open) || cloth.isChanged || isHalfTyped);
+  const isClothTouched = cloth.isChanged || cloth.pending !== undefined;
+  const dirty = open !== undefined && selected !== undefined && (isRecordChanged(open) || isClothTouched);
   const closedSale = !isProductionLine(businessLine);
   const closedNote = closedSale ? t.retClosedSale : order.cancelledAt ? t.errorAlreadyCancelled : undefined;
   const lockedIds = new Set(garments.filter((garment) => !canEditOrderDetail(garment)).map(({ id }) => id));
@@ -179,7 +176,8 @@ export function useAmendOrder(sources: AmendSources) {
   /** Shows what blocks the save, if anything. A lost priced option is left to the writer, which reports it itself. */
   function isReadyToSave({ record, opened }: OpenGarment, { result }: AmendRow): boolean {
     const dropped = droppedPricedOptions(opened?.appliedAttributes ?? [], result.appliedAttributes, record.entries);
-    if (moneyRefusals.anyRefused) {
+    if (record.unreadQuantity !== undefined) {
+      setPendingFocusFieldId(QUANTITY_ID);
       updateMessages({ notice: t.moneyRefusedBeforeSave });
     } else if (blocksAmendment(result.issues, dropped)) {
       goToIssues(result.issues);
@@ -262,7 +260,6 @@ export function useAmendOrder(sources: AmendSources) {
     saving,
     pane,
     messages,
-    moneyRefusals,
     pendingFocusFieldId,
     /** Changes when what was typed is thrown away, so that the form forgets text that never became a value. */
     discards,

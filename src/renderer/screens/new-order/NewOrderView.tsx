@@ -5,7 +5,6 @@ import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-m
 import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
 import { useIsDeclared } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
@@ -33,34 +32,32 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   }
 
   return (
-    <MoneyRefusalScope refusals={model.moneyRefusals}>
-      <Screen onKeyDown={onKeyDown}>
-        <ScreenHeader title={t.orderNewTitle}>
-          {model.printPreBill && (
-            <PrintButton size="sm" printer={model.printer} label={t.orderPrintOrder} onClick={model.printPreBill} />
-          )}
-          <Button
-            variant="outline"
-            size="sm"
-            aria-pressed={isPreviewing}
-            onClick={() => setPrintPreview((isOn) => !isOn)}
-          >
-            <Eye />
-            {t.orderPrintPreview}
-          </Button>
-          <PreviewToggle isOpen={showsGarment} onChange={setShowsGarment} />
-          <ParkedButton model={model} />
-        </ScreenHeader>
-        <NoticeStrip model={model} />
-        <div className="flex min-h-0 flex-1">
-          <Rail model={model} />
-          <EditorColumn model={model} />
-          {showsGarment && <PreviewColumn model={model} />}
-        </div>
-        {/* No closing animation, so that the next order accepts keys at once. */}
-        {model.taking.isPaymentOpen && <Checkout model={model} />}
-      </Screen>
-    </MoneyRefusalScope>
+    <Screen onKeyDown={onKeyDown}>
+      <ScreenHeader title={t.orderNewTitle}>
+        {model.printPreBill && (
+          <PrintButton size="sm" printer={model.printer} label={t.orderPrintOrder} onClick={model.printPreBill} />
+        )}
+        <Button
+          variant="outline"
+          size="sm"
+          aria-pressed={isPreviewing}
+          onClick={() => setPrintPreview((isOn) => !isOn)}
+        >
+          <Eye />
+          {t.orderPrintPreview}
+        </Button>
+        <PreviewToggle isOpen={showsGarment} onChange={setShowsGarment} />
+        <ParkedButton model={model} />
+      </ScreenHeader>
+      <NoticeStrip model={model} />
+      <div className="flex min-h-0 flex-1">
+        <Rail model={model} />
+        <EditorColumn model={model} />
+        {showsGarment && <PreviewColumn model={model} />}
+      </div>
+      {/* No closing animation, so that the next order accepts keys at once. */}
+      {model.taking.isPaymentOpen && <Checkout model={model} />}
+    </Screen>
   );
 }
 

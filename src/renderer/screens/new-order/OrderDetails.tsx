@@ -1,5 +1,4 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
-import { useState } from "react";
 import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
@@ -14,6 +13,7 @@ import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { setDraftTrialDate } from "#ui/db/orders/drafts.ts";
 import { rememberDeliveryOffset } from "#ui/features/order-rail/delivery-offset.ts";
 import { ForbiddenDiscount } from "#ui/features/order-rail/ForbiddenDiscount.tsx";
+import { DISCOUNT_ID } from "#ui/screens/new-order/focus.ts";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -38,17 +38,16 @@ export function trialDayErrorOf(
   return trialDateProblem(day, promised) && t.trialAfterReady;
 }
 
-/** Discount, dates and label. The fields stay mounted while it is closed, so a refused amount still stops the take. */
+/** Discount, dates and label. */
 export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const { terminal } = useBoot();
   const { brand, zone, order, writer, saving } = model;
-  const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = order.draft;
+  const { businessLine, discountAmount = 0, unreadDiscount, promisedDeliveryDate, trialDate, label = "" } = order.draft;
   const promisesDate = !businessLine || isProductionLine(businessLine);
   // The section is closed at first, and would hide what stops the order.
-  const [isAmountRefused, setAmountRefused] = useState(false);
   const mistake =
-    ((isAmountRefused || discountErrorOf(order, t)) && t.orderDiscount) ||
+    ((unreadDiscount ?? discountErrorOf(order, t)) && t.orderDiscount) ||
     (order.isPromisePassed && t.orderPromisedDate) ||
     ((order.passedTrialId ?? order.lateTrialId) && t.trialGarmentLabel);
   const isSet = discountAmount > 0 || (promisesDate && promisedDeliveryDate !== undefined) || label !== "";
@@ -76,7 +75,9 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
         )}
       </summary>
       <div className="grid gap-near pt-near">
-        <Discount model={model} onRefused={setAmountRefused} />
+        <div id={DISCOUNT_ID} className="empty:hidden">
+          <Discount model={model} />
+        </div>
         {promisesDate && (
           <Field label={t.orderPromisedDate} error={order.isPromisePassed ? t.orderDayPassed : undefined}>
             <DatePicker {...picker} label={t.orderPromisedDate} value={promisedDeliveryDate} onChange={promise} />
@@ -104,16 +105,10 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   );
 }
 
-interface DiscountProps {
-  readonly model: NewOrderModel;
-  /** Whether the box holds text that is no amount. */
-  readonly onRefused: (isRefused: boolean) => void;
-}
-
-function Discount({ model: { brand, order, writer, saving, moneyRefusals }, onRefused }: DiscountProps) {
+function Discount({ model: { brand, order, writer, saving } }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const { currencyCode } = brand;
-  const amount = order.draft.discountAmount ?? 0;
+  const { discountAmount: amount = 0, unreadDiscount } = order.draft;
   const error = discountErrorOf(order, t);
   if (order.canDiscount) {
     const label = `${t.orderDiscount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`;
@@ -125,21 +120,18 @@ function Discount({ model: { brand, order, writer, saving, moneyRefusals }, onRe
           invalid={error !== undefined}
           disabled={saving}
           value={amount || undefined}
-          onRefusal={(reason) => {
-            moneyRefusals.track("order discount")(reason);
-            onRefused(reason !== null);
-          }}
-          onChange={(discountAmount = 0) => writer.setHeader({ discountAmount })}
+          unread={unreadDiscount}
+          onChange={(discountAmount = 0, unread) => writer.setHeader({ discountAmount, unreadDiscount: unread })}
         />
       </Field>
     );
   }
-  if (amount === 0) return null;
+  if (!order.discountNotAllowed) return null;
   return (
     <ForbiddenDiscount
-      discount={{ amount, currencyCode }}
+      discount={unreadDiscount ?? { amount, currencyCode }}
       disabled={saving}
-      onRemove={() => writer.setHeader({ discountAmount: 0 })}
+      onRemove={() => writer.setHeader({ discountAmount: 0, unreadDiscount: undefined })}
     />
   );
 }

@@ -5,7 +5,7 @@ import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
 import { lineNeedsApproval } from "#shared/business/stock/stock-line.ts";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { removeGarment } from "#ui/db/orders/draft-garments.ts";
-import { setGoodsOverride, setGoodsQuantity } from "#ui/db/orders/draft-goods.ts";
+import { setGoodsOverride, setGoodsQuantity, withGoodsQuantity } from "#ui/db/orders/draft-goods.ts";
 import { clothRailEntries } from "#ui/features/cloth/cloth-text.tsx";
 import { GoodsTicketEmpty, GoodsTicketLines } from "#ui/features/goods/GoodsTicketLines.tsx";
 import { GoodsLengthEditDialog } from "#ui/features/goods/LengthDialogs.tsx";
@@ -99,10 +99,9 @@ function GoodsLines({ model: { brand, order, writer, notices, saving } }: RailPr
         disabled={saving}
         refusals={new Map(refusals.map(({ garmentId, goodsIssues = [] }) => [garmentId, goodsIssues]))}
         canApproveSelf={useSession().can("inventory.adjust")}
-        onQuantity={({ orderDetailId }, quantity) =>
-          writer.write("a goods quantity could not be changed", (database, id) =>
-            setGoodsQuantity(database, id, orderDetailId, quantity),
-          )
+        unread={new Map(draft.garments.map(({ orderDetailId, unreadQuantity }) => [orderDetailId, unreadQuantity]))}
+        onQuantity={({ orderDetailId }, quantity, unread) =>
+          writer.changeGarment(orderDetailId, (line) => withGoodsQuantity(line, quantity, unread))
         }
         onRemove={({ orderDetailId }) =>
           void writer.write("a goods line could not be removed", (database, id) =>

@@ -6,6 +6,7 @@ import { goodsLineAnchorId } from "#ui/features/goods/line-texts.tsx";
 import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
 
 export const SCAN_BOX_ID = "goods-scan-box";
+export const DISCOUNT_ID = "order-discount";
 export const LINE_SELECT_ID = "order-business-line";
 export const TAKE_BUTTON_ID = "order-take";
 
@@ -59,6 +60,12 @@ const focusSoon = (find: FindTarget) => requestFocus?.({ find });
 export const focusGoodsScan = (): void => focusSoon(goodsScanBox);
 export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID) ?? byId(RESTORE_CUSTOMER_ID));
 export const focusAddGarment = (): void => focusSoon(() => enabled(ADD_GARMENT_ID));
+export const focusDiscount = (): void =>
+  focusSoon(() => {
+    const discount = byId(DISCOUNT_ID);
+    discount?.closest("details")?.setAttribute("open", "");
+    return discount?.querySelector<HTMLElement>("input, button") ?? null;
+  });
 export const focusLineSelect = (): void => focusSoon(() => byId(LINE_SELECT_ID));
 
 /** Focuses the start of an order: the scan box if it has one, otherwise the customer. */
@@ -77,5 +84,8 @@ export const revealGoodsLine = (lineId: string): void =>
 
 export function goToGoodsLine(lineId: string): void {
   revealGoodsLine(lineId);
-  focusSoon(() => byId(goodsLineAnchorId(lineId)));
+  focusSoon(() => {
+    const line = byId(goodsLineAnchorId(lineId));
+    return line?.querySelector<HTMLElement>("input[aria-invalid=true]") ?? line;
+  });
 }

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
@@ -453,6 +454,44 @@ test("a size that cannot be read is kept with its garment, which is not made wit
   await vi.waitFor(() => expect(document.activeElement).toBe(chest()));
   expect(dialog()).toBeNull();
   typeInto(chest()!, "38.5");
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
+test.each([
+  { line: "mens", what: "pieces", label: WORDS.orderGarmentQuantity, typed: "2.5", mended: "3" },
+  { line: "mens", what: "an option's units", label: "Buttons", typed: "1.5", mended: "2" },
+  { line: "mens", what: "an option's amount", label: "Monogram", typed: "10%", mended: "100" },
+  { line: "retail", what: "goods", label: fill(WORDS.goodsQtyOf, { name: "cap" }), typed: "2.5", mended: "3" },
+  { line: "retail", what: "the discount", label: WORDS.orderDiscount, typed: "10%", mended: "20" },
+] as const)("$what that cannot be read stay with a parked order, and stop it", async (box) => {
+  const { database, context, draftId, press, click, scan, reopen } = await openScreen(box.line);
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID, label: "Eid" });
+  if (box.line === "retail") scan(BARCODES.cap);
+  else {
+    const option = { brandId: context.brandId, deletedAt: "", active: true, fieldId: "cut" };
+    const price = { normal: money(10, "IRT"), rush: money(10, "IRT") };
+    for (const extra of [
+      { id: "buttons", label: "Buttons", pricingType: "PER_UNIT", price },
+      { id: "monogram", label: "Monogram", pricingType: "VARIABLE" },
+    ] as const) {
+      await database.attribute_options.insert(documentFor("attribute_options", { ...option, ...extra }));
+    }
+    const selectedOptions = ["shirt", "buttons", "monogram"].map((optionId) => ({ optionId, quantity: 1, amount: 50 }));
+    await addDraftGarment(database, draftId, "normal", [{ fieldId: "cut", selectedOptions }]);
+  }
+  const field = () => document.querySelector<HTMLInputElement>(`input[aria-label^="${box.label}"][inputmode]`);
+  typeInto(await vi.waitUntil(field), box.typed);
+  reopen();
+  await click(WORDS.orderParked);
+  await click("Eid");
+  await vi.waitFor(() => expect(field()?.value).toBe(box.typed));
+
+  press("F10");
+  await untilShown(WORDS.moneyRefusedBeforeSave);
+  await vi.waitFor(() => expect(document.activeElement).toBe(field()));
+  expect(dialog()).toBeNull();
+  typeInto(field()!, box.mended);
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
 });

@@ -2,7 +2,7 @@ import { lineNeedsApproval, lineStopsOrder, type StockLine } from "#shared/busin
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
-import { TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
+import { QUANTITY_ID, TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -11,7 +11,7 @@ import type { Strings } from "#ui/strings/string-table.ts";
 export type ObstaclePlace =
   | { readonly kind: "garment"; readonly lineId: string; readonly fieldId?: string | undefined }
   | { readonly kind: "goods" | "cloth"; readonly lineId: string }
-  | { readonly kind: "business-line" | "customer" | "scans" };
+  | { readonly kind: "business-line" | "customer" | "discount" | "scans" };
 
 interface Obstacle {
   readonly notice: string;
@@ -20,17 +20,18 @@ interface Obstacle {
 
 /**
  * Returns the first thing that keeps the order from being taken. The commit checks again, but by then the customer has
- * paid. `isMoneyRefused`: a money field holds text that is no amount.
+ * paid.
  */
-export function firstObstacle(order: OrderInProgress, isMoneyRefused: boolean, t: Strings): Obstacle | undefined {
+export function firstObstacle(order: OrderInProgress, t: Strings): Obstacle | undefined {
   const { draft, refusals, work } = order;
   if (draft.garments.length === 0) return { notice: t.orderNoGarments };
   if (order.isLineSwitchedOff) return { notice: t.orderLineSwitchedOff };
   if (!order.isPriced) return { notice: t.loading };
-  if (isMoneyRefused) return { notice: t.moneyRefusedBeforeSave };
+  const unread = firstUnreadNumber(order, t);
+  if (unread) return unread;
   if (exceedsMoneyLimit(order.totals.computedGrossTotal.amount)) return { notice: t.orderTotalTooLarge };
-  if (order.discountTooBig) return { notice: t.orderDiscountTooBig };
-  if (order.discountNotAllowed) return { notice: t.orderDiscountNotAllowed };
+  if (order.discountTooBig) return { notice: t.orderDiscountTooBig, place: { kind: "discount" } };
+  if (order.discountNotAllowed) return { notice: t.orderDiscountNotAllowed, place: { kind: "discount" } };
   if (order.clothDiscountNotAllowed) {
     return { notice: t.orderDiscountNotAllowed, place: { kind: "cloth", lineId: order.clothDiscountNotAllowed } };
   }
@@ -76,15 +77,16 @@ export function firstObstacle(order: OrderInProgress, isMoneyRefused: boolean, t
 }
 
 /** What keeps the order's papers from being printed: they would carry the number from before, or none. */
-export function firstUnreadNumber(
-  { refusals }: OrderInProgress,
-  isMoneyRefused: boolean,
-  t: Strings,
-): Obstacle | undefined {
-  if (isMoneyRefused) return { notice: t.moneyRefusedBeforeSave };
-  for (const { garmentId: lineId, issues, clothPending } of refusals) {
-    const size = issues.find(({ code }) => code === "number_unreadable");
-    if (size) return { notice: t.orderBlockedAnnounce, place: { kind: "garment", lineId, fieldId: size.fieldId } };
+export function firstUnreadNumber({ draft, goods, refusals }: OrderInProgress, t: Strings): Obstacle | undefined {
+  const notice = t.moneyRefusedBeforeSave;
+  if (draft.unreadDiscount !== undefined) return { notice, place: { kind: "discount" } };
+  for (const { garmentId: lineId, issues, clothPending, isQuantityUnread } of refusals) {
+    if (isQuantityUnread) {
+      const isGoods = goods.some(({ orderDetailId }) => orderDetailId === lineId);
+      return { notice, place: isGoods ? { kind: "goods", lineId } : { kind: "garment", lineId, fieldId: QUANTITY_ID } };
+    }
+    const answer = issues.find(({ code }) => code === "number_unreadable");
+    if (answer) return { notice, place: { kind: "garment", lineId, fieldId: answer.fieldId } };
     if (clothPending && clothPending !== "fabric") {
       return { notice: clothPendingText(clothPending, t), place: { kind: "cloth", lineId } };
     }

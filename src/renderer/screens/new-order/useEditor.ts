@@ -1,7 +1,13 @@
 import { useState } from "react";
 import { useLocation } from "react-router";
 import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
-import { focusCustomerBox, focusGoodsScan, focusLineSelect, goToGoodsLine } from "#ui/screens/new-order/focus.ts";
+import {
+  focusCustomerBox,
+  focusDiscount,
+  focusGoodsScan,
+  focusLineSelect,
+  goToGoodsLine,
+} from "#ui/screens/new-order/focus.ts";
 import type { ObstaclePlace } from "#ui/screens/new-order/take-checks.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 
@@ -41,6 +47,7 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
       change({ mode: "goods", showParked: false });
       focusGoodsScan();
     } else if (place.kind === "customer") focusCustomerBox();
+    else if (place.kind === "discount") focusDiscount();
     else focusLineSelect();
   }
 

@@ -6,7 +6,6 @@ import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { addConfiguredGarment, addDraftGarment, duplicateGarment } from "#ui/db/orders/draft-garments.ts";
 import { discardDraft, patchDraft, readDraft, waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
@@ -34,15 +33,13 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const t = useStrings();
   const [saving, setSaving] = useState(false);
   const isAdding = useRef(false);
-  const moneyRefusals = useMoneyRefusals();
   const notices = useNotice(stored);
   const writer = useDraftWriter(stored, brand, zone, notices);
   const order = useOrderInProgress(writer.draft, counter, saving);
   const editor = useEditor(order);
   const leftOut = useLeftOut(stored.id);
-  const isMoneyRefused = moneyRefusals.anyRefused;
   const printer = usePrintOrder(brand);
-  const taking = useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, isMoneyRefused, setSaving });
+  const taking = useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, setSaving });
   const { draft, chain } = order;
   const designWarnings = useDesignWarnings(draft, chain);
 
@@ -110,7 +107,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
 
   /** Returns whether the papers may be printed, or leads to what is in the way. */
   function isReadable(): boolean {
-    const obstacle = firstUnreadNumber(order, isMoneyRefused, t);
+    const obstacle = firstUnreadNumber(order, t);
     if (obstacle) notices.show({ text: obstacle.notice });
     if (obstacle?.place) editor.goTo(obstacle.place);
     return obstacle === undefined;
@@ -156,7 +153,6 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     store,
     zone,
     saving,
-    moneyRefusals,
     notices,
     writer,
     order,

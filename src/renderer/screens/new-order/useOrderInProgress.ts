@@ -111,7 +111,7 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
         : undefined,
     canDiscount,
     discountTooBig: isPriced && orderDiscountExceedsSubtotal(totals.computedSubtotal.amount, discountAmount),
-    discountNotAllowed: discountAmount > 0 && !canDiscount,
+    discountNotAllowed: (discountAmount > 0 || draft.unreadDiscount !== undefined) && !canDiscount,
     /** The garment with it. */
     clothDiscountNotAllowed: canDiscount ? undefined : garments.find(hasClothDiscount)?.orderDetailId,
   };

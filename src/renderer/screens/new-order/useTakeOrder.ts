@@ -37,7 +37,6 @@ interface TakeInputs {
   readonly notices: Notices;
   readonly writer: { readonly countFailedEdits: () => number };
   readonly printer: OrderPrinter;
-  readonly isMoneyRefused: boolean;
   readonly setSaving: (isSaving: boolean) => void;
 }
 
@@ -45,17 +44,7 @@ export const takenOrderPath = (orderId: string, recorded: TendersRecorded = "all
   `${pathTo(ROUTES.orderSummary, { orderId })}?taken=1${{ all: "", none: "&unpaid=1", some: "&unpaid=1&partial=1" }[recorded]}`;
 
 /** From F10 through the payment dialog to the next order. */
-export function useTakeOrder({
-  brand,
-  order,
-  drafts,
-  editor,
-  notices,
-  writer,
-  printer,
-  isMoneyRefused,
-  setSaving,
-}: TakeInputs) {
+export function useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, setSaving }: TakeInputs) {
   const t = useStrings();
   const { database } = useBoot();
   const navigate = useNavigate();
@@ -74,9 +63,9 @@ export function useTakeOrder({
     findUnprintedOrder(database).then(show, () => {});
   }, [database]);
 
-  const findObstacle = useRef(() => firstObstacle(order, isMoneyRefused, t));
+  const findObstacle = useRef(() => firstObstacle(order, t));
   useLayoutEffect(() => {
-    findObstacle.current = () => firstObstacle(order, isMoneyRefused, t);
+    findObstacle.current = () => firstObstacle(order, t);
   });
 
   /** Runs one action at a time. The draft is held meanwhile, and stays held if the action leaves the screen. */

@@ -62,6 +62,7 @@ export interface LineRefusal {
   readonly goodsIssues?: readonly StockIssue[];
   readonly clothIssues?: readonly StockIssue[];
   readonly clothPending?: ClothPending;
+  readonly isQuantityUnread?: true;
 }
 
 export interface PricedDraft {
@@ -119,7 +120,8 @@ function refusalOf({ garment, row, result, goods, cloth }: DraftLine): LineRefus
   const isGoodsStopped = goods && lineStopsOrder(goods);
   const isClothStopped = cloth && lineStopsOrder(cloth);
   const clothPending = clothPendingOf(garment.typedCloth);
-  if (issues.length === 0 && !isGoodsStopped && !isClothStopped && !clothPending) return undefined;
+  const isQuantityUnread = garment.unreadQuantity !== undefined;
+  if (issues.length === 0 && !isGoodsStopped && !isClothStopped && !clothPending && !isQuantityUnread) return undefined;
   return {
     garmentId: row.id,
     detailNumber: row.detailNumber,
@@ -127,5 +129,6 @@ function refusalOf({ garment, row, result, goods, cloth }: DraftLine): LineRefus
     ...(isGoodsStopped && { goodsIssues: goods.issues }),
     ...(isClothStopped && { clothIssues: cloth.issues }),
     ...(clothPending && { clothPending }),
+    ...(isQuantityUnread && { isQuantityUnread }),
   };
 }

@@ -132,6 +132,8 @@ function isUnchanged(stored: AppliedField, entry: GarmentEntry | undefined): boo
   return entry !== undefined && storedEntry !== undefined && sameEntry(storedEntry, entry);
 }
 
+const PICK_PARTS = ["optionId", "quantity", "amount", "unread"] as const;
+
 /** Whether two entries hold the same value, whatever the order of their options. */
 export function sameEntry(a: GarmentEntry, b: GarmentEntry): boolean {
   const picksOfA = a.selectedOptions ?? [];
@@ -142,9 +144,7 @@ export function sameEntry(a: GarmentEntry, b: GarmentEntry): boolean {
     a.numberValue === b.numberValue &&
     (a.unit ?? "") === (b.unit ?? "") &&
     picksOfA.length === picksOfB.length &&
-    picksOfA.every(({ optionId, quantity, amount }) =>
-      picksOfB.some((other) => other.optionId === optionId && other.quantity === quantity && other.amount === amount),
-    )
+    picksOfA.every((pick) => picksOfB.some((other) => PICK_PARTS.every((part) => other[part] === pick[part])))
   );
 }
 

@@ -112,7 +112,7 @@ function applyOption(
   if (pricingType === "VARIABLE") {
     return pick.amount !== undefined && Number.isInteger(pick.amount) && pick.amount >= 0
       ? { applied: priced(money(pick.amount, currencyCode), 1) }
-      : { applied: unpriced, finding: { code: "variable_amount_missing" } };
+      : { applied: unpriced, finding: { code: pick.unread ? "number_unreadable" : "variable_amount_missing" } };
   }
   if (!unitPrice) return { finding: { code: "option_not_priced" } };
   if (unitPrice.currencyCode !== currencyCode) return { finding: { code: "option_currency_mismatch" } };
@@ -120,8 +120,10 @@ function applyOption(
 
   const quantity =
     pick.quantity === terms.agreedQuantity ? pick.quantity : clampOptionQuantity(pick.quantity, terms.bounds);
+  const applied = priced(unitPrice, quantity);
+  if (pick.unread) return { applied, finding: { code: "number_unreadable" } };
   return {
-    applied: priced(unitPrice, quantity),
+    applied,
     ...(quantity !== pick.quantity && { finding: { code: "quantity_clamped", expected: String(quantity) } }),
   };
 }

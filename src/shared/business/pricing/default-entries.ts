@@ -26,8 +26,9 @@ export function garmentIsUntouched(entries: readonly GarmentEntry[], chain: Attr
       !textValue?.trim() &&
       numberValue === undefined &&
       selectedOptions.every(
-        ({ optionId, quantity, amount }) =>
+        ({ optionId, quantity, amount, unread }) =>
           amount === undefined &&
+          unread === undefined &&
           defaults.get(fieldId)?.some((preset) => preset.optionId === optionId && preset.quantity === quantity),
       ),
   );

@@ -35,8 +35,8 @@ export function clothPendingOf(typed: TypedCloth | undefined): ClothPending | un
   return typed.length === undefined ? "discount" : "length";
 }
 
-export const hasClothDiscount = ({ cloth }: Pick<DraftGarment, "cloth">): boolean =>
-  cloth?.kind === "stock" && (cloth.discountAmount ?? 0) > 0;
+export const hasClothDiscount = ({ cloth, typedCloth }: Pick<DraftGarment, "cloth" | "typedCloth">): boolean =>
+  typedCloth?.discount !== undefined || (cloth?.kind === "stock" && (cloth.discountAmount ?? 0) > 0);
 
 export function lineOverrideOf(override: StockOverride | undefined): StockOverride | undefined {
   if (!override) return undefined;

@@ -20,6 +20,9 @@ import {
  * nothing twice.
  */
 
+/** Beside a number, which meanwhile stays as it was. While it is here, the order cannot be taken. */
+export const unreadProperty = () => shortTextProperty("What stands in the number's box and cannot be read.");
+
 /** The value of one field of the order form. */
 export type GarmentEntry = ValueOf<ReturnType<typeof garmentEntryProperty>>;
 
@@ -39,6 +42,7 @@ export const garmentEntryProperty = () =>
               type: "number",
               description: "Agreed for this job, in minor units, on an option without a price. The only copy of it.",
             },
+            unread: unreadProperty(),
           },
           required: ["optionId", "quantity"],
         },
@@ -167,6 +171,7 @@ export const garmentProperty = () =>
       clientOrderDetailId: idProperty(),
       orderDetailId: idProperty("The id that the garment will have on the order."),
       quantity: positiveCountProperty("Identical pieces. Always 1 on goods, whose quantity is in `goods`."),
+      unreadQuantity: unreadProperty(),
       pricingTier: enumProperty(PRICING_TIERS),
       entries: { type: "array", items: garmentEntryProperty(), description: "At most one per field of the form." },
       notes: longTextProperty("For the artisan."),

@@ -1,4 +1,8 @@
-import { discountAmountProperty, garmentProperty } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import {
+  discountAmountProperty,
+  garmentProperty,
+  unreadProperty,
+} from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { trackingTokenProperty } from "#shared/collections/order/order.blocks.ts";
 import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import { defineSchema, type DocumentOf } from "#shared/schema/fragment.ts";
@@ -14,7 +18,7 @@ import {
 export const orderDraftSchema = defineSchema({
   title: "order_drafts",
   description: "An order being taken, or set aside. Kept on this terminal alone and deleted once the order is written.",
-  version: 12,
+  version: 13,
   primaryKey: "id",
   type: "object",
   properties: {
@@ -29,6 +33,7 @@ export const orderDraftSchema = defineSchema({
     customerId: idProperty(),
     label: shortTextProperty("What the counter calls an order that it sets aside."),
     discountAmount: discountAmountProperty("On the whole order."),
+    unreadDiscount: unreadProperty(),
     promisedDeliveryDate: businessDateProperty(),
     trialDate: businessDateProperty("Copied to every garment that has a fitting trial."),
     notes: longTextProperty(),

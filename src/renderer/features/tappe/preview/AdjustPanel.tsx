@@ -6,7 +6,6 @@ import type { TappeUnit } from "#shared/constants/patterns.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { IconAction } from "#ui/components/IconAction.tsx";
-import { KeptRefusals } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
@@ -81,7 +80,7 @@ function Row(props: RowProps) {
 
 function Control(props: RowProps) {
   const {
-    row: { info, effective },
+    row: { info, entry, effective },
     onChange,
   } = props;
   if (info.kind === "count") {
@@ -89,6 +88,7 @@ function Control(props: RowProps) {
       <NumberStepper
         label={info.name}
         value={Math.round(effective)}
+        unread={entry.textValue}
         min={info.min}
         max={info.max}
         onChange={onChange}
@@ -119,15 +119,13 @@ function LengthControl({ row: { info, entry, effective }, unit, onChange }: RowP
         value={shown(effective)}
         onChange={(event) => onChange(stored(event.currentTarget.valueAsNumber))}
       />
-      <KeptRefusals>
-        <NumberEntryInput
-          aria-label={info.name}
-          value={shown(effective)}
-          unread={entry.textValue}
-          unit={label}
-          onChange={(size, unread) => onChange(size === undefined ? undefined : stored(size), unread)}
-        />
-      </KeptRefusals>
+      <NumberEntryInput
+        aria-label={info.name}
+        value={shown(effective)}
+        unread={entry.textValue}
+        unit={label}
+        onChange={(size, unread) => onChange(size === undefined ? undefined : stored(size), unread)}
+      />
     </div>
   );
 }

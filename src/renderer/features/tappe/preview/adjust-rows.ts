@@ -3,7 +3,6 @@ import type { ParamInfo } from "#pattern/design/descriptions.ts";
 import type { ReadyResolution } from "#pattern/design/resolve.ts";
 import { numberEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
-import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import type { TappeAdjust } from "#ui/features/tappe/preview/order-design.ts";
 
 /** A size of the design that one of the garment's answers sets. */
@@ -37,7 +36,6 @@ export function buildRows(
  * unless what was typed is `unread`.
  */
 export function entryWithSize({ info, question }: AdjustRow, size: number | undefined, unread?: string): GarmentEntry {
-  if (size === undefined)
-    return { fieldId: question.id, ...(unread && { textValue: unread.slice(0, MAX_LONG_TEXT_LENGTH) }) };
+  if (unread || size === undefined) return { fieldId: question.id, textValue: unread };
   return numberEntry(question, Math.round(Math.max(info.min, Math.min(info.max, size)) * 100) / 100);
 }

@@ -48,6 +48,9 @@ test("a size has one row, from its first number question, and writes within its 
   const set = aSet({ paramBindings: ["note", "size", "second"].map((fieldId) => ({ paramKey: "wajab", fieldId })) });
   const answers = answering({ note: "x", size: 5, second: 6 });
   const rows = buildRows({ set, state: emptyStateOf(set) }, answers, describeParams(set.templateId, "en"));
+  expect(rows.map((row) => entryWithSize(row, 4, "4.5"))).toEqual(
+    rows.map(({ entry: { fieldId } }) => ({ fieldId, textValue: "4.5" })),
+  );
   expect(rows.flatMap((row) => [9, 4.333, undefined].map((size) => entryWithSize(row, size)))).toEqual([
     { fieldId: "size", numberValue: 7 },
     { fieldId: "size", numberValue: 4.33 },
