@@ -26,7 +26,7 @@ const BLOCK_DRAFTS = `new Promise((blocked) => {
 
 const FORM_STATE = `({
   total: document.querySelector("[data-slot=payable]").textContent,
-  controls: [...document.querySelectorAll("[id^=garment-field-] :is(input:not([aria-hidden]), textarea, [aria-checked])")]
+  controls: [...document.querySelectorAll("[id^=garment-field-]:not([id*=quantity]) :is(input:not([aria-hidden]), textarea, [aria-checked])")]
     .map((control) => control.ariaChecked ?? control.value),
 })`;
 
