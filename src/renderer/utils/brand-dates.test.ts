@@ -31,6 +31,7 @@ describe("a day", () => {
 
   it("has its names in the interface language", () => {
     expect(weekdayDayText(day, EMIRATES, "en")).toBe("Sat 21/03");
+    expect(weekdayDayText("2026-12-27", IRAN, "fa")).toBe("یکشنبه 6 دی");
     expect(dayWithWeekdayText("2026-03-25", IRAN, "fa")).toBe("چهارشنبه 5 فروردین");
     expect(dayWithWeekdayText("2026-03-05", US, "en")).toBe("Thursday, March 5");
     expect(dayWithWeekdayText("2026-03-05", EMIRATES, "ur")).toBe("جمعرات, 5 مارچ");

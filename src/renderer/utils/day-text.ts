@@ -24,7 +24,7 @@ const DATE_ORDERS = {
   mdy: ["month", "day", "year"],
 } as const satisfies Record<DateOrder, unknown>;
 
-/** Without the year: Sat 03/21. */
+/** Without the year: Sat 03/21. In Iran a slash between two numbers is the decimal sign, so there the month has its name. */
 export function formatShortWeekdayDay(
   day: BusinessDate,
   calendarSystem: CalendarSystem,
@@ -32,8 +32,11 @@ export function formatShortWeekdayDay(
   order: DateOrder = "mdy",
 ): string {
   const date = datePartsOf(day, calendarSystem);
-  const dayOfYear = order === "dmy" ? `${date.day}/${date.month}` : `${date.month}/${date.day}`;
-  return `${calendarName("shortWeekday", date.epochMs, calendarSystem, language)} ${dayOfYear}`;
+  const weekday = calendarName("shortWeekday", date.epochMs, calendarSystem, language);
+  if (calendarSystem === "jalali") {
+    return `${weekday} ${Number(date.day)} ${calendarName("month", date.epochMs, calendarSystem, language)}`;
+  }
+  return `${weekday} ${order === "dmy" ? `${date.day}/${date.month}` : `${date.month}/${date.day}`}`;
 }
 
 export function formatCalendarMonth(day: BusinessDate, calendarSystem: CalendarSystem, language: LanguageCode): string {
