@@ -486,6 +486,7 @@ test.each([
   await click(WORDS.orderParked);
   await click("Eid");
   await vi.waitFor(() => expect(field()?.value).toBe(box.typed));
+  await vi.waitFor(() => expect(document.activeElement).not.toBe(document.body));
 
   press("F10");
   await untilShown(WORDS.moneyRefusedBeforeSave);
