@@ -58,10 +58,12 @@ export function useNumberBox(options: NumberBox) {
     (onRefusal ?? trackInScope?.(key))?.(reason);
   }
 
-  function forgetDraft() {
-    setDraft(null);
-    setShownRefusal(null);
-    report(null);
+  /** Without a text the box shows its number. */
+  function show(kept: string | undefined) {
+    const reason = refusalIn(read(kept ?? ""));
+    setDraft(kept ?? null);
+    setShownRefusal(reason);
+    report(reason);
   }
 
   function change(event: ChangeEvent<HTMLInputElement>) {
@@ -100,18 +102,15 @@ export function useNumberBox(options: NumberBox) {
     box.current.emitted = amount;
     box.current.beforeTyping = amount;
     // Text that the host keeps stays until somebody corrects it.
-    if (unread === undefined) forgetDraft();
+    show(unread);
   });
   useEffect(() => takeFromOutside(value), [value]);
 
   /** Another box may edit the same text, or an undo bring it back. */
   const takeUnreadFromOutside = useEffectEvent((kept: string | undefined) => {
     if (box.current.isTyping || kept === box.current.unread) return;
-    const reason = refusalIn(read(kept ?? ""));
     box.current.unread = kept;
-    setDraft(kept ?? null);
-    setShownRefusal(reason);
-    report(reason);
+    show(kept);
   });
   useEffect(() => takeUnreadFromOutside(unread), [unread]);
 
@@ -124,7 +123,7 @@ export function useNumberBox(options: NumberBox) {
     isRefused: shownRefusal !== null,
     message: shownRefusal && <FieldError id={messageId}>{explain(shownRefusal)}</FieldError>,
     messageId: shownRefusal ? messageId : undefined,
-    forgetDraft,
+    forgetDraft: () => show(undefined),
     inputProps: {
       dir: "ltr",
       autoComplete: "off",
