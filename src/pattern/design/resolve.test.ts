@@ -189,7 +189,7 @@ describe("the choice of a set", () => {
     [" rose 2", "lotus", { set: { id: "rose" }, source: "question" }],
     ["Rose ۲", undefined, { set: { id: "rose" }, source: "question" }],
     ["Old", "lotus", { set: { id: "lotus" }, source: "picked", notFoundName: "Old" }],
-    ["", "old", { set: { id: "classic" }, source: "default" }],
+    ["", "old", { set: { id: "classic" }, source: "default", notFoundName: "Old" }],
   ])("the set is chosen from the answer %j and the remembered choice %s", (design, pickedSetId, choice) => {
     expect(chooseTappeSet({ sets, pickedSetId, ...answering({ design, other: "Lotus" }) })).toMatchObject(choice);
   });

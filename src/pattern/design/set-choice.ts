@@ -19,7 +19,7 @@ export interface SetChoice {
   readonly activeSets: readonly TappeSet[];
   /** The question whose answer names the set, where the default set binds one. */
   readonly choiceField: Question | undefined;
-  /** Its answer, when no active set has that name. */
+  /** The name that was answered or picked, when no active set has it. */
   readonly notFoundName?: string;
 }
 
@@ -49,11 +49,13 @@ export function chooseTappeSet({
   if (named) return { ...context, set: named, source: "question" };
 
   const picked = activeSets.find(({ id }) => id === pickedSetId);
+  const retired = picked ? undefined : sets.find(({ id }) => id === pickedSetId);
+  const notFoundName = typedName ?? retired?.name;
   return {
     ...context,
     set: picked ?? defaultSet,
     source: picked ? "picked" : "default",
-    ...(typedName !== undefined && { notFoundName: typedName }),
+    ...(notFoundName !== undefined && { notFoundName }),
   };
 }
 

@@ -5,8 +5,8 @@ import type { OrderDraft } from "#shared/collections/order-draft/order-draft.sch
 import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { tappeSets$ } from "#ui/db/tappe/reads.ts";
+import { notFoundText } from "#ui/features/tappe/not-found-text.ts";
 import { useStream } from "#ui/hooks/streams.ts";
-import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** Says, by `orderDetailId`, which garments ask for a design that does not exist or is retired. */
@@ -22,11 +22,8 @@ export function useDesignWarnings(
     const { fields, options } = chain ?? { fields: [], options: [] };
     const warnings = garments.flatMap(({ orderDetailId, entries, designSetId }) => {
       if (!isPatterned || !sets) return [];
-      const choice = chooseTappeSet({ sets, fields, options, entries, pickedSetId: designSetId });
-      const text = choice.source === "picked" ? t.designNotFoundKept : t.designNotFound;
-      return choice.notFoundName === undefined
-        ? []
-        : [[orderDetailId, fill(text, { name: choice.notFoundName })] as const];
+      const text = notFoundText(t, chooseTappeSet({ sets, fields, options, entries, pickedSetId: designSetId }));
+      return text ? [[orderDetailId, text] as const] : [];
     });
     return new Map(warnings);
   }, [isPatterned, sets, chain, garments, t]);

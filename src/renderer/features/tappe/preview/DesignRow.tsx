@@ -3,12 +3,12 @@ import Plus from "lucide-react/icons/plus";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
+import { notFoundText } from "#ui/features/tappe/not-found-text.ts";
 import { pickDesign } from "#ui/features/tappe/preview/design-choice.ts";
 import { DesignAction, NEW_DESIGN_PATH } from "#ui/features/tappe/preview/DesignAction.tsx";
 import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
 import { SetThumb } from "#ui/features/tappe/SetThumb.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
-import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface DesignRowProps {
@@ -22,7 +22,8 @@ interface DesignRowProps {
 /** The garment's design among the line's, and the ways to change it. */
 export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: DesignRowProps) {
   const t = useStrings();
-  const { activeSets, chosenSetId, canEditDesigns, choiceField, isChoiceRequired, notFoundName, source } = design;
+  const { activeSets, chosenSetId, canEditDesigns, choiceField, isChoiceRequired, source } = design;
+  const notFound = notFoundText(t, design);
   const hasPicker = activeSets.length > 1 && (canEditDesigns || choiceField !== undefined);
   if (!hasPicker && !canEditDesigns) return null;
   return (
@@ -45,9 +46,9 @@ export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: Desi
           {t.designNew}
         </DesignAction>
       )}
-      {notFoundName !== undefined && (
+      {notFound && (
         <p role="status" className="w-full text-xs text-warning">
-          <bdi>{fill(source === "picked" ? t.designNotFoundKept : t.designNotFound, { name: notFoundName })}</bdi>
+          <bdi>{notFound}</bdi>
         </p>
       )}
       {canEditDesigns && hasPicker && source === "picked" && (

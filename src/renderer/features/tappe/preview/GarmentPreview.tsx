@@ -17,6 +17,7 @@ import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import type { PreviewPlan } from "#ui/features/image-libraries/preview-plan.ts";
 import { type PictureMode, PreviewBody, PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
+import { notFoundText } from "#ui/features/tappe/not-found-text.ts";
 import { DesignAction, NEW_DESIGN_PATH } from "#ui/features/tappe/preview/DesignAction.tsx";
 import { DesignNameDialog } from "#ui/features/tappe/preview/DesignNameDialog.tsx";
 import type { TappeAdjust, TappeExportName, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
@@ -52,6 +53,8 @@ export function GarmentPreview(props: GarmentPreviewProps) {
   const preview = usePreview(props);
   const { plan, planFailure, exportName, onConfigure, shownSet } = preview;
   const readFailure = props.design?.readFailure;
+  // An ordered garment keeps its own design, whatever that is called now.
+  const notFound = props.design?.source === "default" && notFoundText(t, props.design);
   return (
     <>
       <div className="flex items-center justify-between ps-field pe-tight">
@@ -68,6 +71,11 @@ export function GarmentPreview(props: GarmentPreviewProps) {
       </div>
       <div ref={scrollStop} className="min-h-0 flex-1 overflow-y-auto p-field">
         <ErrorRegion error={readFailure} />
+        {notFound && (
+          <p role="status" className="mb-near text-xs text-warning">
+            <bdi>{notFound}</bdi>
+          </p>
+        )}
         <Suspense fallback={<PreviewLoading />}>
           {shownSet ? (
             <TappeSetBody resolution={shownSet} exportName={exportName} />

@@ -45,14 +45,14 @@ afterEach(() => {
   seedPrintingHalted(false);
 });
 
-function show({ plan = NO_LAYERS, minSelections = 0 } = {}) {
+function show({ plan = NO_LAYERS, minSelections = 0, copiedSetId = "" } = {}) {
   const fields = [
     ...["edge", "lace"].map((id) => documentFor("attribute_fields", { id, inputType: "TEXT", active: true })),
     documentFor("attribute_fields", { id: "design", inputType: "SELECT", active: true, minSelections }),
   ];
   const chain: AttributeChain = { groups: [], fields, options: [], storePrices: [] };
   function Draft() {
-    const [pickedSetId, onPick] = useState<string>();
+    const [pickedSetId, onPick] = useState<string | undefined>(copiedSetId);
     return (
       <PatternPreview
         garment={{ businessLine: "tappe", chain, entries, pickedSetId, isDraft: true }}
@@ -145,6 +145,13 @@ test.each([
   await press(WORDS.previewExpandAction);
   await press("Rose");
   await expect.poll(() => document.body.textContent, WAIT).toContain(note);
+});
+
+test("a copy of a garment whose design was retired since says so beside the drawing", async () => {
+  await database.tappe_sets.insert(classic);
+  await database.tappe_sets.insert(aSet({ id: "rose", name: "Rose", brandId: "b", active: false }));
+  show({ copiedSetId: "rose" });
+  await untilLoaded(fill(WORDS.designNotFound, { name: "Rose" }));
 });
 
 test("designs that could not be read are not shown as a garment without pictures", async () => {
