@@ -151,7 +151,8 @@ test("a copy of a garment whose design was retired since says so beside the draw
   await database.tappe_sets.insert(classic);
   await database.tappe_sets.insert(aSet({ id: "rose", name: "Rose", brandId: "b", active: false }));
   show({ copiedSetId: "rose" });
-  await untilLoaded(fill(WORDS.designNotFound, { name: "Rose" }));
+  const notice = fill(WORDS.designNotFound, { name: "Rose" });
+  await expect.poll(() => document.body.textContent, WAIT).toContain(notice);
 });
 
 test("designs that could not be read are not shown as a garment without pictures", async () => {
