@@ -122,7 +122,9 @@ export function checkStock(item: StockItem, gate: StockIssueCode | undefined, so
   const source = sources.sourceOf(variantId);
   if (source) return checkSale(source, held, item, gate, sources);
   const onTicket = sumStockQuantities([alreadyOnTicket, quantity]);
-  const gone = held ? lineOf({ ...held, quantity }, 0, item, sources) : { ...unknown, variantId, quantity, onTicket };
+  const gone = held
+    ? lineOf({ ...held, quantity }, item.drawn.discountAmount ?? 0, item, sources)
+    : { ...unknown, variantId, quantity, onTicket };
   return refused(gone, gate ?? "not_on_sale");
 }
 
