@@ -135,6 +135,23 @@ export async function readOrderGap(
   return hasGap ? "unreadable" : undefined;
 }
 
+export interface LeftOutDocument {
+  readonly collectionName: CollectionName;
+  /** Absent for a collection with too many to track. */
+  readonly documentId?: string;
+}
+
+/** Everything of head office's that this build could not read. */
+export const allLeftOut$ = (store: DocumentStore, syncScope: SyncScope): Observable<readonly LeftOutDocument[]> =>
+  watchPulls(store, [], async () => {
+    const states = await readPullStates(store, syncScope, COLLECTION_NAMES);
+    return states.flatMap((state): LeftOutDocument[] => {
+      if (state?.refusedUnder === undefined) return [];
+      const { collection: collectionName, leftOut } = state;
+      return leftOut ? leftOut.map((documentId) => ({ collectionName, documentId })) : [{ collectionName }];
+    });
+  });
+
 /** Whether head office has a document of these collections that only a newer build can read. */
 export const needsNewerBuild$ = (
   store: DocumentStore,

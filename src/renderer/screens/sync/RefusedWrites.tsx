@@ -110,7 +110,7 @@ function CustomerAdvice({ customerId }: { readonly customerId: string }) {
   return refusal ? <CustomerRefusalAdvice {...refusal} /> : null;
 }
 
-function DocumentName({ kind, number, day, name, amount, to }: RefusedLabel) {
+export function DocumentName({ kind, number, day, name, amount, to }: RefusedLabel) {
   const t = useStrings();
   const brand = useBrand();
   const mayOpenCustomer = isOpenTo(ROUTES.customerRecord, useRouteAccess());

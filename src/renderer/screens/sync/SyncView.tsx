@@ -18,6 +18,7 @@ import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
 import { pairingRefusal, passingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
 import { RefusedWrites } from "#ui/screens/sync/RefusedWrites.tsx";
 import { HowSyncWorksCard, LogCard, SessionCard } from "#ui/screens/sync/SyncCards.tsx";
+import { UnreadableRecords } from "#ui/screens/sync/UnreadableRecords.tsx";
 import type { SyncActions, SyncNotice } from "#ui/screens/sync/useSyncActions.ts";
 import type { SyncScreenModel } from "#ui/screens/sync/useSyncScreen.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -26,7 +27,7 @@ type SyncViewProps = SyncScreenModel & SyncActions;
 
 /** The replication status, and the actions on it. */
 export function SyncView(props: SyncViewProps) {
-  const { status, refused, mayManage, notice, dismiss, fullResync } = props;
+  const { status, refused, unreadable, mayManage, notice, dismiss, fullResync } = props;
   const t = useStrings();
   const refusal = passingRefusal(status.connection);
   const [isConfirming, setConfirming] = useState(false);
@@ -47,6 +48,7 @@ export function SyncView(props: SyncViewProps) {
         {props.isCompared === false && <Notice tone="warning" text={t.syncNotCompared} />}
         {!status.startedAt && <StoppedNotice {...props} />}
         {refused.length > 0 && <RefusedWrites rows={refused} mayDismiss={mayManage} onDismiss={dismiss} />}
+        {unreadable.length > 0 && <UnreadableRecords records={unreadable} />}
         <SessionCard {...props} />
         <HowSyncWorksCard {...status} />
         <LogCard {...props} />

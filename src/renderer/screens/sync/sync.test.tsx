@@ -71,6 +71,19 @@ test("before the first pull has ended, as after a restore, the till does not cla
   remove();
 });
 
+test("what only a newer till can read is listed, by name where an earlier state is here", async () => {
+  await database.customers.insert(documentFor("customers", { id: "c1", name: "Sara" }));
+  await database.change([REPLICATION_TABLE], function* () {
+    const state = yield* readPullState({ brandId: "b", storeId: "s" }, "customers");
+    yield* writePullState({ ...state, refusedUnder: 0, leftOut: ["c1", "c2"] });
+  });
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain("Sara"));
+  const rows = [...container.querySelectorAll("li")].map(({ textContent }) => textContent);
+  expect(rows).toEqual([expect.stringMatching(/Sara.*customers c1/), "customers c2"]);
+  remove();
+});
+
 test("a full sync is finished when everything was read, not when the reading began", async () => {
   standInForHost({ "sync:start": () => ONLINE, "sync:stop": () => {} });
   const unbind = bindReplication({ database, brandId: "b", storeId: "s" });

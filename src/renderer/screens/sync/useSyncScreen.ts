@@ -3,6 +3,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
+import { allLeftOut$ } from "#ui/db/replication/pull-state.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
@@ -20,6 +21,14 @@ export interface RefusedWrite {
   readonly collectionName: CollectionName;
 }
 
+/** A document of head office's that this build could not read. */
+export interface UnreadableRecord {
+  readonly id: string;
+  /** Absent if no earlier state of it is here. */
+  readonly label: RefusedLabel | undefined;
+  readonly technicalName: string;
+}
+
 export interface SyncScreenModel {
   readonly status: ReplicationStatus;
   readonly waiting: number;
@@ -28,6 +37,7 @@ export interface SyncScreenModel {
   /** Some of them cannot be sent before head office or this till is updated. */
   readonly isAwaitingUpdate: boolean;
   readonly refused: readonly RefusedWrite[];
+  readonly unreadable: readonly UnreadableRecord[];
   /** Whether the user has `device.manage`. */
   readonly mayManage: boolean;
   readonly logPath: string;
@@ -59,8 +69,23 @@ export function useSyncScreen(): SyncScreenModel {
       label: labels?.[id],
       collectionName,
     })),
+    unreadable: useUnreadableRecords(),
     mayManage: can("device.manage"),
     logPath: appInfo.logPath,
     dateText: (instant) => instantIn(brand, zone, instant),
   };
+}
+
+function useUnreadableRecords(): readonly UnreadableRecord[] {
+  const { brandId, storeId } = useBoot().terminal;
+  const branch = brandId && storeId && { brandId, storeId };
+  const rows = (useTolerantStream("the unreadable records", allLeftOut$, branch) ?? []).map(
+    ({ collectionName, documentId = "" }) => ({
+      id: `${collectionName} ${documentId}`.trim(),
+      collectionName,
+      documentId,
+    }),
+  );
+  const labels = useTolerantStream("the names of unreadable records", refusedLabels$, rows);
+  return rows.map(({ id }) => ({ id, label: labels?.[id], technicalName: id }));
 }
