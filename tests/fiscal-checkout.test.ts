@@ -1,14 +1,19 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { fbrNumberOf } from "#shared/business/fiscal/fiscal-standing.ts";
+import { DAY_MS } from "#shared/constants/durations.ts";
+import { SWEEP_MS } from "#ui/db/fiscal/queue.ts";
 import { Cashier, personWith } from "./cashier.ts";
 import { startFiscalProgramForTest } from "./fiscal-program.ts";
+import { MovableClock } from "./movable-clock.ts";
 import { startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000 };
 
-test("an integrated branch declares a sale, keeps selling while the FBR program is down, and catches up", async () => {
+test("an integrated branch declares a sale, keeps selling while the FBR program is down, and catches up after the holidays", async () => {
   const program = await startFiscalProgramForTest();
-  const till = await startTill({ country: "PK" });
+  const clock = new MovableClock(new Date().toISOString());
+  onTestFinished(() => clock.stop());
+  const till = await startTill({ country: "PK", clock });
   onTestFinished(() => till.stop());
   const { archive, pairingCodes } = till.office;
 
@@ -16,8 +21,8 @@ test("an integrated branch declares a sale, keeps selling while the FBR program 
 
   const first = await cashier.takeOrder("mens");
   const recordOf = ({ id }: { id: string }) => archive.all("fiscal_invoices").find(({ orderId }) => orderId === id);
-  const numberAtHeadOffice = (order: { id: string }) =>
-    vi.waitUntil(() => fbrNumberOf(recordOf(order) ?? { attempts: [] }), WAIT);
+  const numberAtHeadOffice = (order: { id: string }, wait = WAIT) =>
+    vi.waitUntil(() => fbrNumberOf(recordOf(order) ?? { attempts: [] }), wait);
   const fbrNumber = await numberAtHeadOffice(first);
   const receipt = await vi.waitUntil(() => archive.all("payments").find(({ orderId }) => orderId === first.id), WAIT);
   expect(receipt.posFee?.amount).toBe(1);
@@ -27,10 +32,12 @@ test("an integrated branch declares a sale, keeps selling while the FBR program 
   const second = await cashier.takeOrder("mens");
   await till.page.getByRole("alert").filter({ hasText: "FBR" }).waitFor();
 
-  // A start sweeps at once, which saves waiting for the next sweep.
+  await vi.waitUntil(() => recordOf(second), WAIT);
   await till.quit();
+  await clock.set(new Date(Date.now() + 9 * DAY_MS).toISOString());
   await program.resume();
   await till.start();
-  await numberAtHeadOffice(second);
+  // A start sweeps at once. If head office cannot be asked yet, the next sweep sends what is old.
+  await numberAtHeadOffice(second, { timeout: SWEEP_MS + WAIT.timeout });
   expect(program.postedUsins).toEqual([recordOf(first)?.id, recordOf(second)?.id]);
-}, 180_000);
+}, 300_000);

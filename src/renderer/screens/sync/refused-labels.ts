@@ -175,6 +175,11 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
       }
     );
   },
+  /** Never refused, because tills do not send them, but a newer till's may be unreadable. */
+  async users(database, id) {
+    const person = await database.users.get(id);
+    return person && { kind: "syncRefusedPerson", name: person.name };
+  },
   async day_closings(database, id, { code, isNew }) {
     const closing = await database.day_closings.get(id);
     if (!closing) return undefined;

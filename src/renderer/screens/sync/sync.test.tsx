@@ -72,15 +72,15 @@ test("before the first pull has ended, as after a restore, the till does not cla
 });
 
 test("what only a newer till can read is listed, by name where an earlier state is here", async () => {
-  await database.customers.insert(documentFor("customers", { id: "c1", name: "Sara" }));
+  await database.users.insert(documentFor("users", { id: "c1", name: "Sara" }));
   await database.change([REPLICATION_TABLE], function* () {
-    const state = yield* readPullState({ brandId: "b", storeId: "s" }, "customers");
+    const state = yield* readPullState({ brandId: "b", storeId: "s" }, "users");
     yield* writePullState({ ...state, refusedUnder: 0, leftOut: ["c1", "c2"] });
   });
   const { container, remove } = renderScreen(<SyncScreen />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain("Sara"));
   const rows = [...container.querySelectorAll("li")].map(({ textContent }) => textContent);
-  expect(rows).toEqual([expect.stringMatching(/Sara.*customers c1/), "customers c2"]);
+  expect(rows).toEqual([expect.stringMatching(/Sara.*users c1/), "users c2"]);
   remove();
 });
 

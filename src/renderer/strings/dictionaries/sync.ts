@@ -72,6 +72,7 @@ const en = {
     "Head office does not know of enough earned pay yet. This till counts the money as paid, so do not pay it again. It is sent again as more work reaches head office.",
   syncRefusedClosing: "Closing of",
   syncRefusedCustomer: "Customer",
+  syncRefusedPerson: "Staff member",
   syncDismiss: "Remove from the list",
   syncDismissTitle: "Remove this mark?",
   syncDismissBody:
@@ -187,6 +188,7 @@ const fa: Translated<typeof en> = {
     "دستمزدی که دفتر مرکزی تا اینجا می‌شناسد به این مبلغ نمی‌رسد. این صندوق آن را پرداخت‌شده می‌داند، پس دوباره نپردازید. با رسیدن کارهای بیشتر به دفتر مرکزی، باز فرستاده می‌شود.",
   syncRefusedClosing: "بستن حساب روز",
   syncRefusedCustomer: "مشتری",
+  syncRefusedPerson: "کارمند",
   syncDismiss: "برداشتن از فهرست",
   syncDismissTitle: "این نشانه برداشته شود؟",
   syncDismissBody:
@@ -302,6 +304,7 @@ const ur: Translated<typeof en> = {
     "ہیڈ آفس کو ابھی اتنی اجرت کا علم نہیں۔ یہ ٹرمینل اسے ادا شدہ شمار کرتا ہے، اس لیے دوبارہ ادا نہ کریں۔ مزید کام ہیڈ آفس پہنچنے پر یہ پھر بھیجی جائے گی۔",
   syncRefusedClosing: "دن کی کلوزنگ",
   syncRefusedCustomer: "گاہک",
+  syncRefusedPerson: "عملے کا فرد",
   syncDismiss: "فہرست سے ہٹائیں",
   syncDismissTitle: "یہ نشان ہٹا دیں؟",
   syncDismissBody: "خود دستاویز حذف نہیں ہوتی، وہیں رہتی ہے۔ صرف یہ نشان ہٹتا ہے کہ ہیڈ آفس کو ابھی اس کا انتظار ہے۔",
