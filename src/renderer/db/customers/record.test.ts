@@ -1,6 +1,6 @@
-import { firstValueFrom } from "rxjs";
-import { expect, test } from "vitest";
-import { garment, minute, receipt, sample } from "#shared/business/testing/documents.ts";
+import { firstValueFrom, map } from "rxjs";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { garment, minute, receipt, rupees, sample } from "#shared/business/testing/documents.ts";
 import { customerRecord$ } from "#ui/db/customers/record.ts";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { BRAND_ID as brandId, openTestTill } from "#ui/db/testing/till.ts";
@@ -46,6 +46,33 @@ test("a customer with more orders than are listed owes for the oldest, which is 
   for (const { rows, hasMore } of [history, receipts]) {
     expect([rows.length, rows.at(-1)?.order?.id, hasMore]).toEqual([230, "o0", false]);
   }
+});
+
+test("a balance that was read once follows every later change, whether or not somebody looks", async () => {
+  const { database } = await openTestTill();
+  const balance$ = customerStanding$(database, { ...branch, customerIds: ["omid"], currencyCode: "PKR" }).pipe(
+    map((standings) => standings.get("omid")?.balanceDue.amount),
+  );
+  const order = sample("orders", { id: "o", ...owner, businessLine: "mens", createdAt: minute(0) });
+  await database.orders.insert(order);
+  await database.order_details.insert(garment(1, 100, { id: "g1", ...branch, orderId: "o" }));
+  expect(await firstValueFrom(balance$)).toBe(100);
+  await database.payments.insert(receipt("p1", 30, { ...owner, orderId: "o" }));
+  expect(await firstValueFrom(balance$)).toBe(70);
+
+  let shown: number | undefined;
+  const following = balance$.subscribe((balance) => (shown = balance));
+  onTestFinished(() => following.unsubscribe());
+  const shows = (balance: number) => vi.waitFor(() => expect(shown).toBe(balance));
+  await database.payments.modify("p1", (payment) => ({ ...payment, cancelledAt: minute(1) }));
+  await shows(100);
+  await database.order_details.insert(garment(2, 50, { id: "g2", ...branch, orderId: "o" }));
+  await shows(150);
+  await database.orders.modify("o", (current) => ({ ...current, discount: rupees(20) }));
+  await shows(130);
+  await database.orders.insert({ ...order, id: "o2", clientOrderId: "o2" });
+  await database.order_details.insert(garment(1, 5, { id: "g3", ...branch, orderId: "o2" }));
+  await shows(135);
 });
 
 test("a period narrows orders and payments, but not what is in the shop", async () => {

@@ -35,7 +35,7 @@ export const customerSearch$ = (
   );
 
 /** Loads the directory in advance, so that the first search is as fast as later ones. */
-export const prepareCustomerSearch = (database: TillDatabase): void => startAhead(directoryOf(database));
+export const prepareCustomerSearch = (database: TillDatabase): void => void startAhead(directoryOf(database));
 
 /**
  * Everybody whom a term can mean, for finding their orders. Orders outlive their customer, so archived ones are included.

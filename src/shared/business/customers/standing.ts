@@ -1,6 +1,7 @@
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { isAfter } from "#shared/utils/instants.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 
@@ -17,7 +18,7 @@ export const CUSTOMER_TIERS = [
 type CustomerTier = (typeof CUSTOMER_TIERS)[number]["code"];
 
 /** In minor units. */
-interface OrderContribution {
+export interface OrderContribution {
   readonly total: number;
   readonly amountPaid: number;
   readonly createdAt: string;
@@ -52,7 +53,10 @@ export const deriveCustomerTier = (orderCount: number): CustomerTier =>
 export function standingOf(contributions: readonly OrderContribution[], currencyCode: CurrencyCode): CustomerStanding {
   const live = contributions.filter(({ isCancelled }) => !isCancelled);
   const due = sumOf(live.map(({ total, amountPaid }) => Math.max(0, total - amountPaid)));
-  const [newest] = live.toSorted((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt));
+  const newest = live.reduce<OrderContribution | undefined>(
+    (latest, order) => (latest && !isAfter(order.createdAt, latest.createdAt) ? latest : order),
+    undefined,
+  );
   return {
     tier: deriveCustomerTier(live.length),
     orderCount: live.length,
