@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useSyncExternalStore } from "react";
 import type { TerminalInfo } from "#bridge/contract.ts";
+import { readAhead } from "#ui/boot/read-ahead.ts";
 import { bindReplication, ReplicationContext } from "#ui/boot/replication.ts";
 import { startFiscalQueue } from "#ui/db/fiscal/queue.ts";
 import {
@@ -9,7 +10,6 @@ import {
   stopReplication,
   subscribeToReplicationStatus,
 } from "#ui/db/replication/replication.ts";
-import { prepareGoods } from "#ui/db/stock/prepare-goods.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** The sign-in screen comes before anything that reads for seconds. */
@@ -17,8 +17,7 @@ const READS_DELAY_MS = 500;
 
 /**
  * Runs replication and the fiscal queue whenever the terminal is paired, even with nobody signed in: on a new terminal
- * the accounts must arrive before anybody can sign in. Reads the goods meanwhile, which takes longer with every year of
- * stock movements.
+ * the accounts must arrive before anybody can sign in. Meanwhile it reads what takes longer with every year.
  */
 export function ReplicationProvider({
   database,
@@ -54,7 +53,7 @@ export function ReplicationProvider({
 
   useEffect(() => {
     if (!provisioned || !brandId || !storeId) return undefined;
-    const timer = setTimeout(() => prepareGoods(database, { brandId, storeId }), READS_DELAY_MS);
+    const timer = setTimeout(() => void readAhead(database, { brandId, storeId }), READS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [database, provisioned, brandId, storeId]);
 

@@ -11,7 +11,7 @@ test("a read that every sign-in starts ahead is read once, runs on, and gathers 
   const rack$ = keptForSession(() => concat(of("rack"), NEVER).pipe(countedAs("reads")));
   const read = rack$(database, { brandId: "brand", storeId: "store" });
 
-  for (let signIn = 0; signIn < 3; signIn++) startAhead(read.pipe(countedAs("subscribers")));
+  for (let signIn = 0; signIn < 3; signIn++) void startAhead(read.pipe(countedAs("subscribers")));
   expect(counts).toEqual({ reads: 1, subscribers: 0 });
   expect(await firstValueFrom(read)).toBe("rack");
 });

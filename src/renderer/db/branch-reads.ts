@@ -1,4 +1,4 @@
-import { type Observable, shareReplay, take } from "rxjs";
+import { lastValueFrom, type Observable, shareReplay, take } from "rxjs";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface Branch {
@@ -27,9 +27,9 @@ export function keptForSession<T>(read: BranchRead<T>): BranchRead<T> {
 
 /**
  * Starts reads that keep running without a subscriber, so that a later subscriber need not wait. A failed read is
- * restarted by that one, which then gets the error.
+ * restarted by that one, which then gets the error. Resolves once every read has its first result or has failed.
  */
-export function startAhead(...reads: readonly Observable<unknown>[]): void {
+export async function startAhead(...reads: readonly Observable<unknown>[]): Promise<void> {
   // A subscriber that stayed would be added at every sign-in.
-  for (const read of reads) read.pipe(take(1)).subscribe({ error: () => {} });
+  await Promise.allSettled(reads.map((read) => lastValueFrom(read.pipe(take(1)))));
 }

@@ -7,12 +7,6 @@ export async function findUserByUsername(
   brandId: string,
   username: string,
 ): Promise<User | undefined> {
-  const people = await findUsersByPrefix(database, brandId, username);
-  return people.find((person) => person.username.toLowerCase() === username.toLowerCase());
-}
-
-/** The users whose username begins with `prefix`, ignoring letter case. */
-export async function findUsersByPrefix(database: TillDatabase, brandId: string, prefix: string): Promise<User[]> {
   const people = await database.users
     .find({
       selector: { deletedAt: "", brandId },
@@ -20,7 +14,7 @@ export async function findUsersByPrefix(database: TillDatabase, brandId: string,
       sort: { username: "asc" },
     })
     .exec();
-  return people.filter(({ username }) => username.toLowerCase().startsWith(prefix.toLowerCase()));
+  return people.find((person) => person.username.toLowerCase() === username.toLowerCase());
 }
 
 /** The terminal's name on printed papers, or `undefined` if head office has not named it. */

@@ -68,4 +68,4 @@ export const idsWithHandOver$ = keptForSession((database, branch) =>
 
 /** Starts both reads, so that the first filter by work status is as fast as later ones. */
 export const prepareUnfinishedOrders = (database: TillDatabase, branch: Branch): void =>
-  startAhead(idsWithHandOver$(database, branch));
+  void startAhead(idsWithHandOver$(database, branch));

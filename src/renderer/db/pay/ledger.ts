@@ -63,9 +63,8 @@ export const readLedgerOnce = (database: TillDatabase, scope: LedgerScope): Prom
   firstValueFrom(payoutLedger$(database, scope));
 
 /** Preloads the ledger's large inputs. */
-export function prepareLedger(database: TillDatabase, branch: Branch): void {
+export const prepareLedger = (database: TillDatabase, branch: Branch): Promise<void> =>
   startAhead(...[earnedSpells$, branchPayoutDocuments$, branchCorrections$].map((read) => read(database, branch)));
-}
 
 /** Pauses the long reads of other collections, which follow a sign-in, for as long as somebody waits for the ledger. */
 const aheadOfOtherReads = (database: TillDatabase, ledger$: Observable<PayoutLedger>): Observable<PayoutLedger> =>

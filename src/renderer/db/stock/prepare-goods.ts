@@ -4,6 +4,5 @@ import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Preloads the catalogue and the stock, so that the day's first scan is as fast as later ones. */
-export function prepareGoods(database: TillDatabase, branch: Branch): void {
+export const prepareGoods = (database: TillDatabase, branch: Branch): Promise<void> =>
   startAhead(goodsCatalogue$(database, branch), onHandByVariant$(database, branch));
-}

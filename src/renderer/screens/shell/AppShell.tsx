@@ -19,7 +19,6 @@ import { PaymentStatusKeeper } from "#ui/screens/shell/PaymentStatusKeeper.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
 import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
-import { usePreparedLedger } from "#ui/screens/shell/usePreparedLedger.ts";
 import { usePreparedStations } from "#ui/screens/shell/usePreparedStations.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
@@ -33,7 +32,6 @@ export function AppShell() {
   useEffect(prefetchScreens, []);
   useScheduledBackups();
   useFailedRestoreNotice();
-  usePreparedLedger();
   usePreparedStations();
   useScannerKeys();
   useOfferEndsWith(user?.id);

@@ -3,7 +3,6 @@ import { useAttendanceOn } from "#ui/features/attendance/useAttendanceOn.ts";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
 import { BootstrapGate } from "#ui/screens/pairing/BootstrapGate.tsx";
 import { useAwaitingBootstrap } from "#ui/screens/pairing/useAwaitingBootstrap.ts";
-import { useLedgerPreparedFor } from "#ui/screens/shell/usePreparedLedger.ts";
 import { SignInView } from "#ui/screens/sign-in/SignInView.tsx";
 import { useSignIn } from "#ui/screens/sign-in/useSignIn.ts";
 
@@ -12,7 +11,6 @@ export function SignInScreen({ onShown }: { readonly onShown?: () => void }) {
   const isAwaitingAccounts = useAwaitingBootstrap();
   const signIn = useSignIn();
   const hasClock = useAttendanceOn();
-  useLedgerPreparedFor(signIn.username.trim());
   useEffect(() => {
     if (isAwaitingAccounts === false) onShown?.();
   }, [isAwaitingAccounts, onShown]);

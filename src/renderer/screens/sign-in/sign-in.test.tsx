@@ -4,7 +4,6 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionInfo } from "#bridge/contract.ts";
 import { appError, type ErrorCode } from "#shared/errors.ts";
 import { typeInto } from "#ui/components/testing.tsx";
-import { prepareLedger } from "#ui/db/pay/ledger.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -13,8 +12,6 @@ import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
 import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
 import { renderScreen, PERSON, WORDS } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
-
-vi.mock("#ui/db/pay/ledger.ts", { spy: true });
 
 const HASH = "$argon2id$v=19$m=1,t=1,p=1$c2FsdA$aGFzaA";
 const NEW_HASH = "$argon2id$v=19$m=1,t=1,p=1$c2FsdA$bmV3";
@@ -47,18 +44,6 @@ describe("signing in", () => {
     await act(person);
     await vi.waitFor(() => expect(title()).toBe(WORDS.signInTitle));
     expect(onShown).toHaveBeenCalledOnce();
-  });
-
-  test("the payout ledger is read ahead only once the username can be nobody's but a payer's", async () => {
-    await credential();
-    await database.users.insert({ ...PERSON, username: "mahdi" });
-    await database.users.insert({ ...PERSON, id: "manager", username: "maryam", role: "store_manager" });
-    const { container } = renderScreen(<SignInScreen />, { database });
-    const box = await vi.waitUntil(() => boxesOf(container)[0]);
-    for (const typed of ["x", "ma", "mahdi", "Mar"]) typeInto(box, typed);
-    await vi.waitFor(() => expect(prepareLedger).toHaveBeenCalled());
-    await act(() => vi.dynamicImportSettled());
-    expect(prepareLedger).toHaveBeenCalledOnce();
   });
 
   test.each<readonly [ErrorCode, string]>([
