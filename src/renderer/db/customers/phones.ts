@@ -58,9 +58,15 @@ export function* holderOfPhone(
   phoneNormalized: string,
   exceptId?: string,
 ): Steps<Customer | undefined> {
-  if (phoneNormalized === "") return undefined;
-  const holders = yield* customers.find(holdersOf(brandId, phoneNormalized));
-  return holders.find(({ id }) => id !== exceptId);
+  return (yield* holdersOfPhone(customers, brandId, phoneNormalized)).find(({ id }) => id !== exceptId);
+}
+
+export function* holdersOfPhone(
+  customers: ReadSteps<"customers">,
+  brandId: string,
+  phoneNormalized: string,
+): Steps<readonly Customer[]> {
+  return phoneNormalized === "" ? [] : yield* customers.find(holdersOf(brandId, phoneNormalized));
 }
 
 const PHONE_INDEX = ["deletedAt", "brandId", "phoneNormalized"] as const;

@@ -4,6 +4,7 @@ import { type AppError, appError, toAppError } from "#shared/errors.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
+import { waitForCustomers } from "#ui/db/replication/customer-order.ts";
 import { type ForeignWrites, isForeignWrite } from "#ui/db/replication/foreign-writes.ts";
 import { waitingForPay } from "#ui/db/replication/pay-order.ts";
 import type { SyncScope, PullState } from "#ui/db/replication/pull-state.ts";
@@ -202,10 +203,11 @@ export class CollectionReplication {
     const isForeign: MustWait = (row, document) => isForeignWrite(foreignWrites, syncScope, row, document);
     const waitsForValue = await waitingForUniqueValues(store, this.collection, isForeign);
     const waitsForPay = await waitingForPay(store, this.collection, isForeign);
+    const customers = await waitForCustomers(store, this.collection, isForeign);
     let isAnyWaiting = false;
     const mustWait: MustWait = (row, document) => {
       if (isForeign(row, document)) return true;
-      const waits = waitsForValue(row, document) || waitsForPay(row, document);
+      const waits = waitsForValue(row, document) || waitsForPay(row, document) || customers.mustWait(row, document);
       isAnyWaiting ||= waits;
       return waits;
     };
@@ -219,7 +221,7 @@ export class CollectionReplication {
     }
     if (isAnyWaiting && outcomes.has("done")) this.push();
     this.#failedRounds = outcomes.has("failed") ? this.#failedRounds + 1 : 0;
-    return outcomes.has("failed") || outcomes.has("stuck") ? "retry" : "done";
+    return outcomes.has("failed") || outcomes.has("stuck") || customers.mustLookAgain ? "retry" : "done";
   }
 
   async #send({ outgoing }: Batch): Promise<PushOutcome> {

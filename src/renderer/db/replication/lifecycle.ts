@@ -15,6 +15,7 @@ import {
   retryUnearnedPayouts,
 } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
+import { namesCustomer } from "#ui/db/replication/customer-order.ts";
 import { claimOutbox, type ForeignWrites } from "#ui/db/replication/foreign-writes.ts";
 import { pushedAfter } from "#ui/db/replication/pay-order.ts";
 import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
@@ -255,7 +256,14 @@ export class ReplicationLifecycle {
     const refused = rows.filter(({ after }) => blocksSending(after?.failureCode));
     for (const name of waitingFor([...accepted, ...refused])) this.#replications.get(name)?.push();
     if (waitingFor(accepted).size > 0) void retryUnearnedPayouts(store);
-    if (accepted.some(({ before }) => before?.collectionName === "customers")) void retryForRestoredCustomers(store);
+
+    const answered = rows.filter(
+      ({ before, after }) => before?.collectionName === "customers" && after?.status !== "pending",
+    );
+    if (answered.length > 0) {
+      for (const name of COLLECTION_NAMES.filter(namesCustomer)) this.#replications.get(name)?.push();
+    }
+    if (answered.some(({ after }) => !after)) void retryForRestoredCustomers(store);
   }
 
   /** The documents of a saga wait until it ends. */

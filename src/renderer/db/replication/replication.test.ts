@@ -330,6 +330,78 @@ describe("a payout that head office checks against what was earned", () => {
   });
 });
 
+describe("an order for a new customer whom another till has registered too", () => {
+  const scope = { ...SYNC_SCOPE, customerId: "ours", deviceCode: "T" };
+  const order = (id: string, orderNumber: number, customerId = "ours") => {
+    const ids = { id, clientOrderId: id, trackingToken: `${orderNumber}`.padStart(26, "0") };
+    return db.orders.insert(documentFor("orders", { ...scope, ...ids, orderNumber, customerId }));
+  };
+  const theirs = customer("theirs", { phoneNormalized: "0912" });
+  const arrive = async () => {
+    emit({ collection: "customers", documents: [onWire(theirs)], checkpoint: { updatedAt: "1", id: "x" } });
+    await rest();
+  };
+  const sent = () =>
+    pushed
+      .flat()
+      .map(({ newDocumentState: { id, customerId } }) => (customerId ? `${String(id)} of ${String(customerId)}` : id));
+
+  beforeEach(async () => {
+    pull = () => ({ documents: [], checkpoint: { updatedAt: "0", id: "x" } });
+    push = (rows) => (rows[0]?.newDocumentState["clientCustomerId"] ? refusing("DUPLICATE")(rows) : ACCEPTED);
+    await db.customers.insert(customer("ours", { phoneNormalized: "0912" }));
+    await order("first", 1);
+  });
+
+  test("waits for the customer, and goes out under the record that head office kept", async () => {
+    await replicate("orders", "customers", "payments");
+    expect(sent()).toEqual(["ours"]);
+    await arrive();
+    await db.payments.insert(
+      documentFor("payments", { id: "receipt", ...scope, orderId: "first", clientPaymentId: "p", paymentNumber: 1 }),
+    );
+    await vi.advanceTimersByTimeAsync(2 * RETRY_MS);
+    expect(sent().sort()).toEqual(["first of theirs", "ours", "receipt of theirs"]);
+    expect(await db.orders.get("first")).toMatchObject({ customerId: "theirs" });
+    expect(await rows()).toMatchObject([{ documentId: "ours", failureCode: "DUPLICATE" }]);
+  });
+
+  test("is sent as it is if that record does not come, or head office does not answer for the customer", async () => {
+    await replicate("orders", "customers");
+    await vi.advanceTimersByTimeAsync(60_000 + RETRY_MS);
+    expect(sent()).toEqual(["ours", "first of ours"]);
+
+    pushed = [];
+    push = (sent) => {
+      if (sent[0]?.newDocumentState["clientCustomerId"]) throw appError("INTERNAL_ERROR", "Head office stumbles.");
+      return ACCEPTED;
+    };
+    await db.customers.insert(customer("new", { phoneNormalized: "0913", deviceCode: "T", customerNumber: 2 }));
+    await order("o", 2, "new");
+    await vi.advanceTimersByTimeAsync(2 * RETRY_MS);
+    expect(sent()).not.toContain("o of new");
+    await vi.advanceTimersByTimeAsync(5 * RETRY_MS);
+    expect(sent()).toContain("o of new");
+  });
+
+  test("never changes its customer once head office may have it", async () => {
+    await db.customers.remove("ours");
+    push = () => {
+      throw appError("NETWORK_UNAVAILABLE", "The answer was lost.");
+    };
+    const lifecycle = await replicate("orders");
+    await lifecycle.stop();
+    pushed = [];
+    push = (rows) => (rows[0]?.newDocumentState["clientCustomerId"] ? refusing("DUPLICATE")(rows) : ACCEPTED);
+    await db.customers.insert(customer("ours", { phoneNormalized: "0912" }));
+    await replicate("orders", "customers");
+    await arrive();
+    await vi.advanceTimersByTimeAsync(2 * RETRY_MS);
+    expect(sent()).toEqual(["ours", "first of ours"]);
+    expect(await db.orders.get("first")).toMatchObject({ customerId: "ours" });
+  });
+});
+
 test("an order for an archived customer is sent again once they are restored, here or elsewhere", async () => {
   let isArchived = true;
   const scope = { ...SYNC_SCOPE, customerId: "sara", clientOrderId: "o", deviceCode: "T", orderNumber: 1 };

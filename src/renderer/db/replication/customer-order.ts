@@ -1,0 +1,116 @@
+import { log } from "#bridge/page/client.ts";
+import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
+import { integrityRulesFor } from "#shared/rules/registry.ts";
+import { keptRecordOf } from "#ui/db/customers/same-customer.ts";
+import { isPushed } from "#ui/db/outbox/unsent.ts";
+import { localRecordOf, localRecordTables, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
+import type { MustWait } from "#ui/db/replication/push-order.ts";
+import type { LocalRecord } from "#ui/db/replication/reconcile.ts";
+import type { ReadSteps } from "#ui/db/store/collection-steps.ts";
+import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import type { Steps } from "#ui/db/store/port.ts";
+import { getRecords, readRecords } from "#ui/db/store/requests.ts";
+
+/*
+ * Two tills can register the same person while offline. Head office keeps one record and refuses the other. What was
+ * written for a new customer therefore waits until head office has answered for that customer, and goes out under the
+ * record that it kept.
+ */
+
+/** Orders, payments and saved measurements. */
+export const namesCustomer = (collection: CollectionName): boolean =>
+  isPushed(collection) && integrityRulesFor(collection)?.references["customerId"] !== undefined;
+
+/**
+ * The kept record can arrive a little after the refusal of the other one. What waits for it longer than this is sent as it
+ * is: a number may also be refused for a record that never reaches this till.
+ */
+const KEPT_RECORD_PATIENCE_MS = 60_000;
+
+/** A customer whom no request gets through to head office must not keep an order from it. */
+const PATIENT_ATTEMPTS = 5;
+
+interface CustomerWait {
+  /** A test for the documents that must wait for their customer. */
+  readonly mustWait: MustWait;
+  /** Nothing will tell when the wait is over. */
+  readonly mustLookAgain: boolean;
+}
+
+/** Names the kept records in unsent documents, and tells which documents must wait. */
+export async function waitForCustomers(
+  store: DocumentStore,
+  collection: CollectionName,
+  isForeign: MustWait,
+): Promise<CustomerWait> {
+  if (!namesCustomer(collection)) return { mustWait: () => false, mustLookAgain: false };
+  const { unanswered, expected, kept } = await store.read(["customers", "sync_state"], ({ customers }) =>
+    findUnsettled(customers, isForeign),
+  );
+  if (kept.size > 0) await nameKept(store, collection, kept);
+  const waitedFor = new Set([...unanswered, ...expected]);
+  return {
+    mustWait: (_row, document) => waitedFor.has(String(document["customerId"])),
+    mustLookAgain: expected.length > 0,
+  };
+}
+
+const nameKept = (store: DocumentStore, collection: CollectionName, kept: ReadonlyMap<string, string>): Promise<void> =>
+  store.change(localRecordTables(collection), function* (scope) {
+    for (const local of yield* readUnsent(collection)) {
+      const { document, row } = local;
+      const customerId = kept.get(String(document?.["customerId"]));
+      if (!document || !row || customerId === undefined || mayBeAtHeadOffice(local)) continue;
+      // Head office may have refused it only because of its customer.
+      const { failureCode: _code, failureReason: _reason, ...waiting } = row;
+      yield* putLocalRecord(scope, collection, document.id, local, {
+        ...local,
+        document: { ...document, customerId },
+        row: { ...waiting, status: "pending" },
+      });
+      log.info("sync", "a write for a customer who was registered twice names the kept record", {
+        collection,
+        document: document.id,
+      });
+    }
+  });
+
+/** A document that head office has, or may have, never gets another customer: it would refuse the whole write. */
+const mayBeAtHeadOffice = ({ unsent, notes }: LocalRecord): boolean =>
+  [unsent?.base, unsent?.sentEdit, notes?.heldBefore, notes?.sentBefore].some((sign) => sign !== undefined);
+
+interface Unsettled {
+  /** The new customers for whom head office has not answered. */
+  readonly unanswered: readonly string[];
+  /** Those refused a moment ago, whose kept record has yet to arrive. */
+  readonly expected: readonly string[];
+  /** The records that it kept, by the refused ones. */
+  readonly kept: ReadonlyMap<string, string>;
+}
+
+function* findUnsettled(customers: ReadSteps<"customers">, isForeign: MustWait): Steps<Unsettled> {
+  const unanswered: string[] = [];
+  const expected: string[] = [];
+  const kept = new Map<string, string>();
+  for (const { document, row, unsent } of yield* readUnsent("customers")) {
+    if (!document || !row || unsent?.base || isForeign(row, document)) continue;
+    if (!blocksSending(row.failureCode) && row.attempts < PATIENT_ATTEMPTS) unanswered.push(document.id);
+    if (row.failureCode !== "DUPLICATE") continue;
+    const { id } = yield* keptRecordOf(customers, document as object as Customer);
+    const isRecent = Math.abs(Date.now() - Date.parse(row.updatedAt)) < KEPT_RECORD_PATIENCE_MS;
+    if (id !== document.id) kept.set(document.id, id);
+    else if (isRecent) expected.push(document.id);
+  }
+  return { unanswered, expected, kept };
+}
+
+function* readUnsent(collection: CollectionName): Steps<readonly LocalRecord[]> {
+  const rows = yield* readRecords("sync_state", { range: rowRange(collection) });
+  const documents = yield* getRecords(
+    collection,
+    rows.map((row) => String(row["documentId"])),
+  );
+  return rows.map((row, at) => localRecordOf(documents[at], row));
+}
