@@ -1,6 +1,6 @@
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
-import { customerById$ } from "#ui/db/customers/read-customer.ts";
+import { customerOfDraft$ } from "#ui/db/customers/same-customer.ts";
 import { draft$, draftsForStore$ } from "#ui/db/orders/drafts.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -12,7 +12,7 @@ export const useDraft = (id: string | undefined): OrderDraft | null | undefined 
 
 /** Never the previous draft's customer: the order prints this name. */
 export const useDraftCustomer = (id: string | undefined): Customer | undefined =>
-  useFreshStream(customerById$, id) ?? undefined;
+  useFreshStream(customerOfDraft$, id) ?? undefined;
 
 /** All drafts of the active store, most recently changed first, the one on screen and empty ones included. */
 export const useParkedDrafts = (): readonly OrderDraft[] =>

@@ -46,7 +46,9 @@ export async function createCustomer(
   const country = await brandCountry(database, brandId);
   if (email !== undefined) refuseEmailOutsideUs(country);
   const phoneNormalized = phoneKeyIn(country, phone);
-  await database.read(["customers"], ({ customers }) => refuseTakenPhone(customers, brandId, phoneNormalized));
+  await database.read(["customers", "sync_state"], ({ customers }) =>
+    refuseTakenPhone(customers, brandId, phoneNormalized),
+  );
 
   // A failure after this line leaves a gap in the numbers, so everything that can be checked is checked above.
   const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedCustomerNumber", actor);

@@ -8,9 +8,12 @@ import { currentConsent, recordConsent } from "#ui/db/customers/consent.ts";
 import { createCustomer, type NewCustomer } from "#ui/db/customers/create-customer.ts";
 import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
+import { customerOfOrder } from "#ui/db/customers/same-customer.ts";
 import { customerIdsOfTerm, customerSearch$ } from "#ui/db/customers/search.ts";
+import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { setCustomerTags } from "#ui/db/customers/tags.ts";
 import { retireCustomer, updateCustomer } from "#ui/db/customers/update-customer.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, issueNumbers, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
@@ -157,6 +160,51 @@ it("says whose number it was when head office refuses the second of two registra
 
   await database.sync_state.modify(syncStateId("customers", ours.id), (row) => ({ ...row, ...CONTESTED }));
   await vi.waitFor(() => expect(refusals.at(-1)).toEqual({ isContested: true }));
+});
+
+it("counts everything under the record that head office kept of a customer registered twice", async () => {
+  const [first, second] = [await openTestTill({ deviceCode: "T1" }), await openTestTill({ deviceCode: "T2" })];
+  const kept = await register(first, { name: "Sara", phone: "0912 348 7716" });
+  const refused = await register(second, { name: "Sara H.", phone: "+98 912 348 7716" });
+  const takeOrder = ({ database }: Till, orderNumber: number) =>
+    database.orders.restore([
+      documentFor("orders", {
+        id: `order ${orderNumber}`,
+        brandId: BRAND_ID,
+        storeId: "s",
+        customerId: refused.id,
+        customerName: refused.name,
+        customerPhone: refused.phone,
+        orderNumber,
+        clientOrderId: `${orderNumber}`,
+        trackingToken: `${orderNumber}`.padStart(26, "0"),
+      }),
+    ]);
+  await second.database.customers.restore([kept]);
+
+  for (const till of [first, second]) {
+    const { database } = till;
+    const branch = { brandId: BRAND_ID, storeId: "s", currencyCode: "IRT" } as const;
+    const standings: number[] = [];
+    customerStanding$(database, { ...branch, customerIds: [kept.id] }).subscribe((all) =>
+      standings.push(all.get(kept.id)?.orderCount ?? 0),
+    );
+    for (const orderNumber of [1, 2]) await takeOrder(till, orderNumber);
+    await vi.waitFor(() => expect(standings.at(-1)).toBe(2));
+    const [order] = await database.orders.find({ index: ["brandId", "customerId", "createdAt"] }).exec();
+    if (!order) throw new Error("The order is gone.");
+    expect((await customerOfOrder(database, order))?.id).toBe(kept.id);
+    expect(await customerIdsOfTerm(database, { brandId: BRAND_ID, term: "0912348" })).toContain(refused.id);
+    let found: readonly string[] = [];
+    customerSearch$(database, { brandId: BRAND_ID, term: "Sara" }).subscribe(
+      (all) => (found = all.map(({ id }) => id)),
+    );
+    await vi.waitFor(() => expect(found).toEqual([kept.id]));
+    expect((await findCustomerByPhone(database, { brandId: BRAND_ID, phone: refused.phone }))?.id).toBe(kept.id);
+    expect(
+      await findCustomerByPhone(database, { brandId: BRAND_ID, phone: refused.phone, exceptId: kept.id }),
+    ).toBeUndefined();
+  }
 });
 
 describe("changing", () => {

@@ -1,17 +1,23 @@
 import { from, map, type Observable, of, switchMap } from "rxjs";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { type AppError, appError } from "#shared/errors.ts";
+import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import type { ReadSteps } from "#ui/db/store/collection-steps.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { Query } from "#ui/db/store/query.ts";
+import { getRecord } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
  * A phone number identifies a customer: it is unique within a brand, retired customers included. Numbers are compared
  * by a normalised key, so the way they were typed does not matter.
+ *
+ * Two tills can still register the same person while offline. Head office keeps the record that arrives first, and the
+ * other one stays at its till, where it is listed as refused.
  */
 
 /** Returns `undefined` until the brand has been replicated to this terminal. */
@@ -27,46 +33,59 @@ interface PhoneLookup {
 }
 
 /** Returns the customer with this number, preferring a live record to a retired one. */
-export const findCustomerByPhone = async (database: TillDatabase, lookup: PhoneLookup): Promise<Customer | undefined> =>
-  (await findCustomersByPhone(database, lookup))[0];
-
-/** Returns the live records first. There are several if two tills registered the same person while offline. */
-export async function findCustomersByPhone(
+export const findCustomerByPhone = async (
   database: TillDatabase,
   { brandId, phone, exceptId }: PhoneLookup,
-): Promise<readonly Customer[]> {
+): Promise<Customer | undefined> => {
   const key = phoneKeyIn(await brandCountry(database, brandId), phone);
-  const holders = key === "" ? [] : await database.customers.find(holdersOf(brandId, key)).exec();
-  return holders.filter(({ id }) => id !== exceptId);
-}
+  return database.read(["customers", "sync_state"], ({ customers }) =>
+    holderOfPhone(customers, brandId, key, exceptId),
+  );
+};
 
 /** The live version of `findCustomerByPhone`, for the duplicate warning while typing. */
-export const customerWithPhone$ = (
-  database: TillDatabase,
-  { brandId, phone, exceptId }: PhoneLookup,
-): Observable<Customer | undefined> =>
-  from(brandCountry(database, brandId)).pipe(
-    map((country) => phoneKeyIn(country, phone)),
-    switchMap((key) => (key === "" ? of([]) : database.customers.find(holdersOf(brandId, key)).$)),
-    map((holders) => holders.find(({ id }) => id !== exceptId)),
+export const customerWithPhone$ = (database: TillDatabase, lookup: PhoneLookup): Observable<Customer | undefined> =>
+  from(brandCountry(database, lookup.brandId)).pipe(
+    map((country) => phoneKeyIn(country, lookup.phone)),
+    switchMap((key) => (key === "" ? of([]) : database.customers.find(holdersOf(lookup.brandId, key)).$)),
+    switchMap((holders) => (holders.length === 0 ? of(undefined) : from(findCustomerByPhone(database, lookup)))),
   );
 
-/** Runs inside a transaction, so that no other write can take the number between the check and the insert. */
+/**
+ * A step for a transaction over `customers` and `sync_state`. Runs inside it, so that no other write can take the number
+ * between the check and the insert.
+ */
 export function* holderOfPhone(
   customers: ReadSteps<"customers">,
   brandId: string,
   phoneNormalized: string,
   exceptId?: string,
 ): Steps<Customer | undefined> {
-  return (yield* holdersOfPhone(customers, brandId, phoneNormalized)).find(({ id }) => id !== exceptId);
+  if (phoneNormalized === "") return undefined;
+  for (const holder of yield* customers.find(holdersOf(brandId, phoneNormalized))) {
+    const kept = yield* keptRecordOf(customers, holder);
+    if (holder.id !== exceptId && kept.id !== exceptId) return kept;
+  }
+  return undefined;
 }
 
-export function* holdersOfPhone(
-  customers: ReadSteps<"customers">,
-  brandId: string,
-  phoneNormalized: string,
-): Steps<readonly Customer[]> {
-  return phoneNormalized === "" ? [] : yield* customers.find(holdersOf(brandId, phoneNormalized));
+/**
+ * Returns the record that head office kept instead of this one, or this one. A step for a transaction over `customers` and
+ * `sync_state`.
+ */
+export function* keptRecordOf(customers: ReadSteps<"customers">, customer: Customer): Steps<Customer> {
+  const { id, brandId, phoneNormalized } = customer;
+  const others = (yield* customers.find(holdersOf(brandId, phoneNormalized))).filter((one) => one.id !== id);
+  if (others.length === 0 || (yield* isAtHeadOffice(id))) return customer;
+  for (const other of others) if (yield* isAtHeadOffice(other.id)) return other;
+  return customer;
+}
+
+function* isAtHeadOffice(customerId: string): Steps<boolean> {
+  const unsent = unsentOf(yield* getRecord("sync_state", syncStateId("customers", customerId)));
+  if (unsent) return unsent.base !== undefined && !unsent.isGuess;
+  // Dismissing a refusal notes that head office has no version of the document.
+  return documentNotesOf(yield* getRecord("customers", customerId))?.known !== 0;
 }
 
 const PHONE_INDEX = ["deletedAt", "brandId", "phoneNormalized"] as const;

@@ -11,6 +11,7 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
+import { sameCustomers$ } from "#ui/db/customers/same-customer.ts";
 import { viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
 import { ORDER_NUMBER_INDEX } from "#ui/db/orders/ticket-lookup.ts";
 import { shelfLabels$ } from "#ui/db/shelves/shelf-labels.ts";
@@ -58,19 +59,29 @@ export interface CustomerRecord {
 }
 
 export const customerRecord$ = (database: TillDatabase, query: CustomerRecordQuery): Observable<CustomerRecord> =>
-  combineLatest({
-    inShop: inShop$(database, query),
-    history: history$(database, query),
-    receipts: receipts$(database, query),
-  });
+  sameCustomers$(database, query.brandId).pipe(
+    switchMap(({ idsOf }) => {
+      const theirs = { ...query, customerIds: idsOf(query.customerId) };
+      return combineLatest({
+        inShop: inShop$(database, theirs),
+        history: history$(database, theirs),
+        receipts: receipts$(database, theirs),
+      });
+    }),
+  );
+
+interface RecordsQuery extends CustomerRecordQuery {
+  /** Of all their records. */
+  readonly customerIds: readonly string[];
+}
 
 const inShop$ = (
   database: TillDatabase,
-  { brandId, storeId, customerId }: CustomerRecordQuery,
+  { brandId, storeId, customerIds }: RecordsQuery,
 ): Observable<CustomerRecord["inShop"]> =>
   garmentsInStatuses$(database, { brandId, storeId }, IN_SHOP_STATUSES).pipe(
     switchMap((all) => {
-      const rows = all.filter(({ order }) => order.customerId === customerId).sort(byTicketThenGarment);
+      const rows = all.filter(({ order }) => customerIds.includes(order.customerId)).sort(byTicketThenGarment);
       const ids = rows.flatMap(({ garment }) => garment.shelfId || []);
       const labels$ = ids.length > 0 ? shelfLabels$(database, { storeId, ids }) : of(new Map<string, string>());
       return labels$.pipe(
@@ -86,13 +97,13 @@ const inShop$ = (
     }),
   );
 
-function history$(database: TillDatabase, query: CustomerRecordQuery): Observable<CustomerRecord["history"]> {
-  const { brandId, storeId, customerId, paymentStatuses, limits } = query;
+function history$(database: TillDatabase, query: RecordsQuery): Observable<CustomerRecord["history"]> {
+  const { brandId, storeId, customerIds, paymentStatuses, limits } = query;
   const orders$ = database.orders.find({
     selector: {
       brandId,
       storeId,
-      customerId,
+      customerId: { $in: customerIds },
       createdAt: instantsOf(query),
       ...(paymentStatuses.length > 0 && { paymentStatus: { $in: paymentStatuses } }),
     },
@@ -117,10 +128,10 @@ function history$(database: TillDatabase, query: CustomerRecordQuery): Observabl
   );
 }
 
-function receipts$(database: TillDatabase, query: CustomerRecordQuery): Observable<CustomerRecord["receipts"]> {
-  const { brandId, storeId, customerId, limits } = query;
+function receipts$(database: TillDatabase, query: RecordsQuery): Observable<CustomerRecord["receipts"]> {
+  const { brandId, storeId, customerIds, limits } = query;
   const payments$ = database.payments.find({
-    selector: { brandId, storeId, customerId, paidAt: instantsOf(query) },
+    selector: { brandId, storeId, customerId: { $in: customerIds }, paidAt: instantsOf(query) },
     index: ["brandId", "customerId", "paidAt"],
     sort: { paidAt: "desc" },
     limit: limits.receipts + 1,

@@ -1,31 +1,90 @@
+import { combineLatest, distinctUntilChanged, from, map, type Observable, of, switchMap } from "rxjs";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
-import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
-import { holdersOfPhone } from "#ui/db/customers/phones.ts";
-import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
-import type { ReadSteps } from "#ui/db/store/collection-steps.ts";
-import type { Steps } from "#ui/db/store/port.ts";
-import { getRecord } from "#ui/db/store/requests.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { keptForSession } from "#ui/db/branch-reads.ts";
+import { type DirectoryEntry, directoryOf } from "#ui/db/customers/directory.ts";
+import { findCustomerByPhone, keptRecordOf } from "#ui/db/customers/phones.ts";
+import { customerById$ } from "#ui/db/customers/read-customer.ts";
+import { type Stranger, strangersIn } from "#ui/db/customers/strangers.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
- * Two tills can register the same person while offline. Head office keeps the record that arrives first. The other one
- * stays at its till, where it is listed as refused, and its phone number tells whom it means.
+ * Orders can name the record of a customer that head office refused because another till had registered the same person
+ * (see `phones.ts`). Only one till has that record, but the phone number on the order tells whom it means.
  */
 
-/**
- * Returns the record that head office kept instead of this one, or this one. A step for a transaction over `customers` and
- * `sync_state`.
- */
-export function* keptRecordOf(customers: ReadSteps<"customers">, customer: Customer): Steps<Customer> {
-  const { id, brandId, phoneNormalized } = customer;
-  const others = (yield* holdersOfPhone(customers, brandId, phoneNormalized)).filter((one) => one.id !== id);
-  if (others.length === 0 || (yield* isAtHeadOffice(id))) return customer;
-  for (const other of others) if (yield* isAtHeadOffice(other.id)) return other;
-  return customer;
+export interface SameCustomers {
+  /** All ids that mean this customer, the given one included. */
+  readonly idsOf: (customerId: string) => readonly string[];
+  /** The records that head office refused because it had kept another one. */
+  readonly refused: ReadonlySet<string>;
+  readonly strangers: readonly Stranger[];
 }
 
-function* isAtHeadOffice(customerId: string): Steps<boolean> {
-  const unsent = unsentOf(yield* getRecord("sync_state", syncStateId("customers", customerId)));
-  if (unsent) return unsent.base !== undefined && !unsent.isGuess;
-  // Dismissing a refusal notes that head office has no version of the document.
-  return documentNotesOf(yield* getRecord("customers", customerId))?.known !== 0;
+const NOBODY_TWICE: SameCustomers = { idsOf: (id) => [id], refused: new Set(), strangers: [] };
+
+/** Emits the same object until it changes, which is rare. */
+export const sameCustomers$ = (database: TillDatabase, brandId: string): Observable<SameCustomers> =>
+  // All branches of a brand have the same customers.
+  keptSameCustomers$(database, { brandId, storeId: "" });
+
+const keptSameCustomers$ = keptForSession((database, { brandId }): Observable<SameCustomers> =>
+  combineLatest([directoryOf(database), strangersIn(database, brandId)]).pipe(
+    map(([directory, strangers]) => ({ strangers, groups: groupsOf(directory.values(), strangers, brandId) })),
+    distinctUntilChanged((before, after) => sameJson(before, after)),
+    switchMap(({ strangers, groups }) => {
+      if (groups.length === 0 && strangers.length === 0) return of(NOBODY_TWICE);
+      const idsOf = (id: string) => groups.find((ids) => ids.includes(id)) ?? [id];
+      return from(refusedOf(database, groups.flat())).pipe(map((refused) => ({ idsOf, refused, strangers })));
+    }),
+  ),
+);
+
+/** Returns the ids that share a phone number, for each number with several. */
+function groupsOf(
+  entries: Iterable<DirectoryEntry>,
+  strangers: readonly Stranger[],
+  brandId: string,
+): readonly (readonly string[])[] {
+  const firstWith = new Map<string, string>();
+  const groups = new Map<string, string[]>();
+  const add = ({ id, phoneKey }: Stranger) => {
+    const first = firstWith.get(phoneKey);
+    if (phoneKey === "") return;
+    if (first === undefined) firstWith.set(phoneKey, id);
+    else groups.set(phoneKey, [...(groups.get(phoneKey) ?? [first]), id]);
+  };
+  for (const entry of entries) if (entry.brandId === brandId) add(entry);
+  strangers.forEach(add);
+  return [...groups.values()];
 }
+
+const refusedOf = (database: TillDatabase, ids: readonly string[]): Promise<ReadonlySet<string>> =>
+  database.read(["customers", "sync_state"], function* ({ customers }) {
+    const refused = new Set<string>();
+    for (const customer of yield* customers.getMany(ids)) {
+      if ((yield* keptRecordOf(customers, customer)).id !== customer.id) refused.add(customer.id);
+    }
+    return refused;
+  });
+
+/** Returns the record that head office kept of this customer. */
+export const findKeptCustomer = (database: TillDatabase, id: string): Promise<Customer | undefined> =>
+  database.read(["customers", "sync_state"], function* ({ customers }) {
+    const customer = yield* customers.get(id);
+    return customer && (yield* keptRecordOf(customers, customer));
+  });
+
+/** How an order names its customer. */
+export type OrderCustomer = Pick<Order, "brandId" | "customerId" | "customerPhone">;
+
+export const customerOfOrder = async (
+  database: TillDatabase,
+  { brandId, customerId, customerPhone }: OrderCustomer,
+): Promise<Customer | undefined> =>
+  (await findKeptCustomer(database, customerId)) ?? findCustomerByPhone(database, { brandId, phone: customerPhone });
+
+/** Emits `null` when there is no such customer. */
+export const customerOfDraft$ = (database: TillDatabase, id: string): Observable<Customer | null> =>
+  from(findKeptCustomer(database, id)).pipe(switchMap((kept) => customerById$(database, kept?.id ?? id)));

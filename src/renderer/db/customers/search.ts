@@ -1,19 +1,17 @@
-import { combineLatest, firstValueFrom, map, type Observable } from "rxjs";
+import { combineLatest, firstValueFrom, map, type Observable, startWith } from "rxjs";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { digitsOf } from "#shared/utils/phone.ts";
-import { foldDigitsToAscii, foldLettersForMatching, nameTokensFor } from "#shared/utils/text-folding.ts";
+import { foldDigitsToAscii, nameTokensFor } from "#shared/utils/text-folding.ts";
 import { startAhead } from "#ui/db/branch-reads.ts";
-import { projection } from "#ui/db/projection.ts";
+import { type CustomerMatch, type DirectoryEntry, directoryOf, type SearchKeys } from "#ui/db/customers/directory.ts";
+import { sameCustomers$ } from "#ui/db/customers/same-customer.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** The most customers that a list of them shows. */
 export const CUSTOMER_SEARCH_LIMIT = 25;
-
-/** The fields that a result row shows. */
-export type CustomerMatch = Pick<Customer, "id" | "name" | "phone" | "deviceCode" | "customerNumber">;
 
 interface CustomerSearch {
   readonly brandId: string;
@@ -22,20 +20,28 @@ interface CustomerSearch {
   readonly limit?: number;
 }
 
-/**
- * Live search results. A database index cannot match the middle of a word, so a small entry per customer is kept in
- * memory. Searching 30,000 takes a few milliseconds, and the results render in the same frame as the typed letter.
- */
+/** Live search results. Searching 30,000 customers takes a few milliseconds, so they come with the typed letter. */
 export const customerSearch$ = (
   database: TillDatabase,
   { brandId, term, limit = CUSTOMER_SEARCH_LIMIT }: CustomerSearch,
 ): Observable<readonly CustomerMatch[]> =>
-  combineLatest([directoryOf(database), findBrand$(database, brandId)]).pipe(
-    map(([directory, brand]) => findMatches(directory.values(), { brandId, term, limit }, brand?.countryCode)),
+  combineLatest([
+    directoryOf(database),
+    findBrand$(database, brandId),
+    // Nobody waits for the rare refused record.
+    sameCustomers$(database, brandId).pipe(startWith(undefined)),
+  ]).pipe(
+    map(([directory, brand, same]) => {
+      const entries = same?.refused.size
+        ? [...directory.values()].filter(({ id }) => !same.refused.has(id))
+        : directory.values();
+      return findMatches(entries, { brandId, term, limit }, brand?.countryCode);
+    }),
   );
 
 /** Loads the directory in advance, so that the first search is as fast as later ones. */
-export const prepareCustomerSearch = (database: TillDatabase): void => void startAhead(directoryOf(database));
+export const prepareCustomerSearch = (database: TillDatabase, brandId: string): void =>
+  void startAhead(sameCustomers$(database, brandId));
 
 /**
  * Everybody whom a term can mean, for finding their orders. Orders outlive their customer, so archived ones are included.
@@ -45,13 +51,14 @@ export async function customerIdsOfTerm(
   database: TillDatabase,
   { brandId, term }: Pick<CustomerSearch, "brandId" | "term">,
 ): Promise<readonly string[]> {
-  const [directory, brand] = await firstValueFrom(
-    combineLatest([directoryOf(database), findBrand$(database, brandId)]),
+  const [directory, brand, { strangers, idsOf }] = await firstValueFrom(
+    combineLatest([directoryOf(database), findBrand$(database, brandId), sameCustomers$(database, brandId)]),
   );
   const tests = testsOf(term, brand?.countryCode);
-  return [...directory.values()]
-    .filter((entry) => entry.brandId === brandId && tests.some((matches) => matches(entry)))
-    .map(({ id }) => id);
+  const found = [...directory.values(), ...strangers].filter(
+    (entry) => entry.brandId === brandId && tests.some((matches) => matches(entry)),
+  );
+  return [...new Set(found.flatMap(({ id }) => idsOf(id)))];
 }
 
 /** The same search, for a name and a phone that are at hand. */
@@ -66,41 +73,12 @@ export function customerMatcher(
   };
 }
 
-interface SearchKeys {
-  readonly phoneKey: string;
-  /** The folded words of the name. */
-  readonly words: string;
-}
-
-interface Entry extends CustomerMatch, SearchKeys {
-  readonly brandId: string;
-  readonly isArchived: boolean;
-}
-
-const directories = new WeakMap<TillDatabase, Observable<ReadonlyMap<string, Entry>>>();
-
-function directoryOf(database: TillDatabase): Observable<ReadonlyMap<string, Entry>> {
-  let directory = directories.get(database);
-  if (!directory) {
-    directory = projection(database, "customers", entryOf);
-    directories.set(database, directory);
-  }
-  return directory;
-}
-
-function entryOf(customer: Customer): Entry {
-  const { id, brandId, name, nameTokens = [], phone, phoneNormalized, deviceCode, customerNumber } = customer;
-  const words = nameTokens.length > 0 ? nameTokens.join(" ") : foldLettersForMatching(name);
-  const isArchived = customer.deletedAt !== "";
-  return { id, brandId, name, phone, deviceCode, customerNumber, phoneKey: phoneNormalized, words, isArchived };
-}
-
 function findMatches(
-  entries: Iterable<Entry>,
+  entries: Iterable<DirectoryEntry>,
   { brandId, term, limit }: Required<CustomerSearch>,
   country: CountryCode | undefined,
 ): readonly CustomerMatch[] {
-  const ranks = testsOf(term, country).map((matches) => ({ matches, found: [] as Entry[] }));
+  const ranks = testsOf(term, country).map((matches) => ({ matches, found: [] as DirectoryEntry[] }));
   for (const entry of entries) {
     if (entry.brandId !== brandId || entry.isArchived) continue;
     // Once a rank is full, nothing after it is listed, so it does not matter what the later ones take.

@@ -22,6 +22,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
+import { sameCustomers$ } from "#ui/db/customers/same-customer.ts";
 import { viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -30,20 +31,22 @@ interface StandingsWanted extends Branch {
   readonly currencyCode: CurrencyCode;
 }
 
-/** Emits the standing of each given customer, computed from one branch's orders. */
+/** Emits the standing of each given customer, computed from one branch's orders under any of their records. */
 export function customerStanding$(
   database: TillDatabase,
   { brandId, storeId, customerIds, currencyCode }: StandingsWanted,
 ): Observable<ReadonlyMap<string, CustomerStanding>> {
   if (customerIds.length === 0 || !brandId || !storeId) return of(new Map());
   const { contributions, dropped$ } = keptContributions(database);
-  const orders$ = database.orders.find({
-    selector: { brandId, storeId, customerId: { $in: customerIds } },
-    index: ["brandId", "customerId", "createdAt"],
-  }).$;
+  const ordersOf$ = (ids: readonly string[]) =>
+    database.orders.find({
+      selector: { brandId, storeId, customerId: { $in: ids } },
+      index: ["brandId", "customerId", "createdAt"],
+    }).$;
 
-  return orders$.pipe(
-    switchMap((orders) => {
+  return sameCustomers$(database, brandId).pipe(
+    switchMap(({ idsOf }) => ordersOf$(customerIds.flatMap(idsOf)).pipe(map((orders) => ({ orders, idsOf })))),
+    switchMap(({ orders, idsOf }) => {
       const ids = new Set(orders.map(({ id }) => id));
       return dropped$.pipe(
         filter((id) => ids.has(id)),
@@ -51,12 +54,14 @@ export function customerStanding$(
         auditTime(0),
         startWith(undefined),
         switchMap(() => readMissing$(database, orders, { brandId, currencyCode })),
-        map(() => groupBy(orders, ({ customerId }) => customerId)),
+        map(() => ({ ordersOf: groupBy(orders, ({ customerId }) => customerId), idsOf })),
       );
     }),
-    map((ordersOf) => {
+    map(({ ordersOf, idsOf }) => {
       const contributionsOf = (customerId: string) =>
-        (ordersOf.get(customerId) ?? []).flatMap(({ id }) => contributions.get(id) ?? []);
+        idsOf(customerId)
+          .flatMap((id) => ordersOf.get(id) ?? [])
+          .flatMap(({ id }) => contributions.get(id) ?? []);
       return new Map(customerIds.map((id) => [id, standingOf(contributionsOf(id), currencyCode)]));
     }),
   );

@@ -12,6 +12,7 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
 import { money } from "#shared/utils/money.ts";
 import { type Acting, requireCapability, requireSaga } from "#ui/db/acting.ts";
+import { findKeptCustomer } from "#ui/db/customers/same-customer.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { refuseExcessDiscount } from "#ui/db/orders/amend-terms.ts";
@@ -136,7 +137,8 @@ export async function commitDraft(
   const { businessLine, customerId } = requiredOf(draft);
   const brand = await database.brands.get(brandId);
   assertLineIsOffered(brand, businessLine);
-  assertNotArchived(await database.customers.get(customerId));
+  const customer = await findKeptCustomer(database, customerId);
+  assertNotArchived(customer);
 
   const stock = await readStockSources(database, context);
   const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
@@ -163,7 +165,7 @@ export async function commitDraft(
     businessLine,
     createdById: actor.userId,
     createdByName: actor.name || undefined,
-    order: { ...header, paymentStatus, customerId, deviceCode, orderNumber: number },
+    order: { ...header, paymentStatus, customerId: customer?.id ?? customerId, deviceCode, orderNumber: number },
     garments: lines.map((line) => plannedGarment(line, hasTrials)),
     designs,
     now: nowAsDateString(),

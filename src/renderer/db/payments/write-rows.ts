@@ -57,7 +57,7 @@ export async function numberedRows<Row extends MoneyRow>(
   visit: Visit<Row>,
 ): Promise<SaveRows<Row>> {
   const { order, context } = visit;
-  const fbrStanding = paymentFbrSnapshot(visit.standing, await readBusinessBuyer(database, order.customerId));
+  const fbrStanding = paymentFbrSnapshot(visit.standing, await readBusinessBuyer(database, order));
   const paidAt = nowAsDateString();
   const numbered = await numberRows(database, visit);
 

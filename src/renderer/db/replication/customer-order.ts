@@ -3,7 +3,8 @@ import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
-import { keptRecordOf } from "#ui/db/customers/same-customer.ts";
+import { currentTime } from "#shared/utils/current-time.ts";
+import { keptRecordOf } from "#ui/db/customers/phones.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { localRecordOf, localRecordTables, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
 import type { MustWait } from "#ui/db/replication/push-order.ts";
@@ -99,7 +100,7 @@ function* findUnsettled(customers: ReadSteps<"customers">, isForeign: MustWait):
     if (!blocksSending(row.failureCode) && row.attempts < PATIENT_ATTEMPTS) unanswered.push(document.id);
     if (row.failureCode !== "DUPLICATE") continue;
     const { id } = yield* keptRecordOf(customers, document as object as Customer);
-    const isRecent = Math.abs(Date.now() - Date.parse(row.updatedAt)) < KEPT_RECORD_PATIENCE_MS;
+    const isRecent = Math.abs(currentTime() - Date.parse(row.updatedAt)) < KEPT_RECORD_PATIENCE_MS;
     if (id !== document.id) kept.set(document.id, id);
     else if (isRecent) expected.push(document.id);
   }

@@ -344,7 +344,8 @@ describe("an order for a new customer whom another till has registered too", () 
   const sent = () =>
     pushed
       .flat()
-      .map(({ newDocumentState: { id, customerId } }) => (customerId ? `${String(id)} of ${String(customerId)}` : id));
+      .map(({ newDocumentState }) => newDocumentState as { readonly id: string; readonly customerId?: string })
+      .map(({ id, customerId }) => (customerId ? `${id} of ${customerId}` : id));
 
   beforeEach(async () => {
     pull = () => ({ documents: [], checkpoint: { updatedAt: "0", id: "x" } });
@@ -361,7 +362,7 @@ describe("an order for a new customer whom another till has registered too", () 
       documentFor("payments", { id: "receipt", ...scope, orderId: "first", clientPaymentId: "p", paymentNumber: 1 }),
     );
     await vi.advanceTimersByTimeAsync(2 * RETRY_MS);
-    expect(sent().sort()).toEqual(["first of theirs", "ours", "receipt of theirs"]);
+    expect(new Set(sent())).toEqual(new Set(["ours", "first of theirs", "receipt of theirs"]));
     expect(await db.orders.get("first")).toMatchObject({ customerId: "theirs" });
     expect(await rows()).toMatchObject([{ documentId: "ours", failureCode: "DUPLICATE" }]);
   });

@@ -1,9 +1,10 @@
-import { map, type Observable } from "rxjs";
+import { firstValueFrom, map, type Observable } from "rxjs";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { findCustomersByPhone } from "#ui/db/customers/phones.ts";
+import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
+import { sameCustomers$ } from "#ui/db/customers/same-customer.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -25,12 +26,12 @@ export async function ticketsForPhone(
   { brandId, storeId }: Branch,
   phone: string,
 ): Promise<PhoneTickets | undefined> {
-  const records = await findCustomersByPhone(database, { brandId, phone });
-  const [customer] = records;
+  const customer = await findCustomerByPhone(database, { brandId, phone });
   if (!customer) return undefined;
+  const { idsOf } = await firstValueFrom(sameCustomers$(database, brandId));
   const orders = await database.orders
     .find({
-      selector: { brandId, customerId: { $in: records.map(({ id }) => id) }, storeId, businessLine: "retail" },
+      selector: { brandId, customerId: { $in: idsOf(customer.id) }, storeId, businessLine: "retail" },
       index: ["brandId", "customerId", "createdAt"],
       sort: { createdAt: "desc" },
       limit: PHONE_TICKET_LIMIT + 1,

@@ -16,6 +16,7 @@ test("a paper names a buyer only when the customer is a business", async () => {
   const businessBuyer = { name: "Acme" };
   await database.customers.insert(documentFor("customers", { id: "firm", businessBuyer, address: " Mall Road " }));
   await database.customers.insert(documentFor("customers", { id: "person", address: "Mall Road" }));
-  expect(await readPaperBuyer(database, "firm")).toEqual({ businessBuyer, buyerAddress: "Mall Road" });
-  expect(await readPaperBuyer(database, "person")).toEqual({});
+  const orderOf = (customerId: string) => documentFor("orders", { id: "o", brandId: BRAND_ID, customerId });
+  expect(await readPaperBuyer(database, orderOf("firm"))).toEqual({ businessBuyer, buyerAddress: "Mall Road" });
+  expect(await readPaperBuyer(database, orderOf("person"))).toEqual({});
 });

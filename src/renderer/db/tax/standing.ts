@@ -7,6 +7,7 @@ import {
   UNREGISTERED_STANDING,
 } from "#shared/business/tax/standing.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { customerOfOrder, type OrderCustomer } from "#ui/db/customers/same-customer.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export async function readFbrStanding(database: TillDatabase, brandId: string, storeId: string): Promise<TaxStanding> {
@@ -27,8 +28,8 @@ export async function readTicketTaxSnapshot(
 
 export const readBusinessBuyer = async (
   database: TillDatabase,
-  customerId: string,
-): Promise<BusinessBuyer | undefined> => (await database.customers.get(customerId))?.businessBuyer;
+  order: OrderCustomer,
+): Promise<BusinessBuyer | undefined> => (await customerOfOrder(database, order))?.businessBuyer;
 
 /** Whom a sales-tax invoice is made out to; empty for a customer who is not a business. */
 interface PaperBuyer {
@@ -36,8 +37,8 @@ interface PaperBuyer {
   readonly buyerAddress?: string;
 }
 
-export async function readPaperBuyer(database: TillDatabase, customerId: string): Promise<PaperBuyer> {
-  const customer = await database.customers.get(customerId);
+export async function readPaperBuyer(database: TillDatabase, order: OrderCustomer): Promise<PaperBuyer> {
+  const customer = await customerOfOrder(database, order);
   if (!customer?.businessBuyer) return {};
   const buyerAddress = customer.address?.trim();
   return { businessBuyer: customer.businessBuyer, ...(buyerAddress && { buyerAddress }) };

@@ -13,12 +13,8 @@ import {
   SearchShortcutHint,
   useSearchShortcut,
 } from "#ui/components/search-shortcut.tsx";
-import {
-  CUSTOMER_SEARCH_LIMIT,
-  type CustomerMatch,
-  customerSearch$,
-  isPhoneLikeTerm,
-} from "#ui/db/customers/search.ts";
+import type { CustomerMatch } from "#ui/db/customers/directory.ts";
+import { CUSTOMER_SEARCH_LIMIT, customerSearch$, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
 import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";

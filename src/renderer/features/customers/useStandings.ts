@@ -3,7 +3,7 @@ import type { CustomerStanding } from "#shared/business/customers/standing.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { SEARCH_DEBOUNCE_MS } from "#ui/constants/search.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import type { CustomerMatch } from "#ui/db/customers/search.ts";
+import type { CustomerMatch } from "#ui/db/customers/directory.ts";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 

@@ -44,7 +44,7 @@ export async function orderContextFor(till: PrintingTill, view: OrderView): Prom
   const { order } = view;
   const [common, buyer, fiscalRecords, platformSettings, embroidery] = await Promise.all([
     garmentContextFor(till, order.deviceId),
-    readPaperBuyer(database, order.customerId),
+    readPaperBuyer(database, order),
     findOrderRecords(database, order.brandId, order.id),
     firstValueFrom(findPlatformSettings$(database)),
     readEmbroidery(database, view),

@@ -274,8 +274,11 @@ test("a customer who was archived meanwhile is restored before the order is take
   await confirm();
   await vi.waitUntil(() => !dialog());
   expect(await orders()).toEqual([]);
-  press("F10");
-  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe(WORDS.restoreCustomer));
+  // The first one can come while the dialog is still closing.
+  await vi.waitFor(() => {
+    press("F10");
+    expect(document.activeElement?.textContent).toBe(WORDS.restoreCustomer);
+  });
   expect(dialog()).toBeNull();
 
   await click(WORDS.restoreCustomer);

@@ -3,14 +3,17 @@ import Plus from "lucide-react/icons/plus";
 import Printer from "lucide-react/icons/printer";
 import Tags from "lucide-react/icons/tags";
 import { lazy, Suspense } from "react";
+import { from } from "rxjs";
 import { pieceCountOf } from "#shared/business/orders/order-rules.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { customerOfOrder, type OrderCustomer } from "#ui/db/customers/same-customer.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
 import { CustomerLink } from "#ui/features/customers/CustomerLink.tsx";
 import { GoodsStockCard } from "#ui/features/goods/GoodsStockNote.tsx";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
@@ -161,9 +164,13 @@ function Banners({ model: { banners, printer, haltedNoticeId } }: ModelProps) {
   );
 }
 
+const orderCustomer$ = (database: TillDatabase, order: OrderCustomer) => from(customerOfOrder(database, order));
+
 function TermsCard({ model }: ModelProps) {
   const t = useStrings();
-  const { customerId, customerName, customerPhone, promisedDeliveryDate, notes } = model.view.order;
+  const { brandId, customerId, customerName, customerPhone, promisedDeliveryDate, notes } = model.view.order;
+  const named = { brandId, customerId, customerPhone };
+  const customer = useTolerantStream("the record of an order's customer", orderCustomer$, named);
   return (
     <SummaryCard
       title={t.orderTermsTitle}
@@ -177,7 +184,7 @@ function TermsCard({ model }: ModelProps) {
       }
     >
       <div className="grid justify-items-start gap-tight">
-        <CustomerLink id={customerId} name={customerName} className="text-primary" />
+        <CustomerLink id={customer?.id ?? customerId} name={customerName} className="text-primary" />
         <Latin>{customerPhone}</Latin>
         {promisedDeliveryDate && (
           <p>

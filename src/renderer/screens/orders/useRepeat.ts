@@ -7,6 +7,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { toAppError } from "#shared/errors.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { customerOfOrder } from "#ui/db/customers/same-customer.ts";
 import { addConfiguredGarment } from "#ui/db/orders/draft-garments.ts";
 import { startDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
@@ -27,7 +28,7 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
   const { session, can } = useSession();
   const navigate = useNavigate();
   const [selected, setSelected] = useState<readonly string[]>([]);
-  const { businessLine, customerId, storeId } = order;
+  const { businessLine, storeId } = order;
 
   const zone = useStoreZone();
   const chain = useAttributeChain(businessLine);
@@ -49,7 +50,7 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
       })),
     );
     const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine }, zone);
-    await updateDraftHeader(database, draft.id, { customerId });
+    await updateDraftHeader(database, draft.id, { customerId: (await customerOfOrder(database, order))?.id ?? "" });
     for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);
     const dropped = sumOf(copies.map((copy) => copy.dropped.length));
     const cloths = chosen.filter(({ cloth }) => cloth).length;

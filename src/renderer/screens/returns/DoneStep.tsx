@@ -6,6 +6,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import type { OrderCustomer } from "#ui/db/customers/same-customer.ts";
 import { readPaperBuyer } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
@@ -29,13 +30,14 @@ interface DoneStepProps {
   readonly onNext: () => void;
 }
 
-const paperBuyer$ = (database: TillDatabase, customerId: string) => from(readPaperBuyer(database, customerId));
+const paperBuyer$ = (database: TillDatabase, order: OrderCustomer) => from(readPaperBuyer(database, order));
 
 export function DoneStep({ brand, visit, printer, onNext }: DoneStepProps) {
   const { t, language: spoken } = useLanguage();
   const language = resolvePrintLanguage(spoken);
   const store = useActiveStore();
-  const buyer = useTolerantStream("the buyer on a return slip", paperBuyer$, visit.order.customerId);
+  const { brandId, customerId, customerPhone } = visit.order;
+  const buyer = useTolerantStream("the buyer on a return slip", paperBuyer$, { brandId, customerId, customerPhone });
   const { record } = visit;
   return (
     <div className="mx-auto grid w-full max-w-260 grid-cols-[minmax(0,1fr)_22rem] items-start gap-screen">

@@ -19,7 +19,7 @@ export function useSlipPrint(brand: Brand) {
     halted,
     printReturn: (visit: RecordedVisit) =>
       void print(async (till) => {
-        const buyer = await readPaperBuyer(till.database, visit.order.customerId);
+        const buyer = await readPaperBuyer(till.database, visit.order);
         return composeReturnSlip({ ...(await paperContextFor(till)), ...buyer, ...visit });
       }),
     printRefund: (refund: UnlinkedRefundRecord) =>

@@ -27,7 +27,8 @@ import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 export function AppShell() {
   const [isCollapsed, setCollapsed] = useNavCollapsed();
   const { pathname } = useLocation();
-  const { database } = useBoot();
+  const { database, terminal } = useBoot();
+  const { brandId } = terminal;
   const { user } = useSession();
   useEffect(prefetchScreens, []);
   useScheduledBackups();
@@ -35,7 +36,7 @@ export function AppShell() {
   usePreparedStations();
   useScannerKeys();
   useOfferEndsWith(user?.id);
-  useEffect(() => prepareCustomerSearch(database), [database]);
+  useEffect(() => (brandId ? prepareCustomerSearch(database, brandId) : undefined), [database, brandId]);
   return (
     <TillAlertsProvider userId={user?.id}>
       <SidebarProvider
