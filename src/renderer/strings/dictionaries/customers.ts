@@ -66,7 +66,7 @@ const en = {
   customerNameRequired: "Enter a name.",
   customerEmailInvalid: "Enter a valid email address.",
   customerRefusedPhone:
-    "Another till registered this phone number first, so head office did not accept this record. Use the other one from now on, and archive this one:",
+    "Another till registered this phone number first. Head office kept that record, and this till uses it too. Copy there what only this one holds, such as notes or an address:",
   customerContested: "Two tills changed these details while apart, and only one text was kept. Check them.",
   customerRefused:
     "Head office did not accept the last change of this record. Correct the details and save them; they are then sent again.",
@@ -138,7 +138,7 @@ const fa: Translated<typeof en> = {
   customerNameRequired: "نام را وارد کنید.",
   customerEmailInvalid: "این نشانی ایمیل درست نیست.",
   customerRefusedPhone:
-    "این شماره تلفن پیش‌تر در صندوق دیگری ثبت شده بود و دفتر مرکزی این پرونده را نپذیرفت. از این پس پروندهٔ دیگر را به کار ببرید و این یکی را بایگانی کنید:",
+    "این شماره تلفن پیش‌تر در صندوق دیگری ثبت شده بود. دفتر مرکزی آن پرونده را نگه داشته است و این صندوق هم همان را به کار می‌برد. آنچه فقط اینجا نوشته شده، مانند یادداشت یا نشانی، را به آن ببرید:",
   customerContested:
     "دو صندوق بی‌خبر از هم این مشخصات را تغییر داده‌اند و تنها یکی از متن‌ها مانده است. آن‌ها را بررسی کنید.",
   customerRefused: "دفتر مرکزی آخرین تغییر این پرونده را نپذیرفت. مشخصات را درست و ذخیره کنید تا دوباره فرستاده شود.",
@@ -210,7 +210,7 @@ const ur: Translated<typeof en> = {
   customerNameRequired: "نام لکھیں۔",
   customerEmailInvalid: "یہ ای میل پتا درست نہیں۔",
   customerRefusedPhone:
-    "یہ فون نمبر پہلے کسی اور ٹرمینل پر درج ہو چکا تھا، اس لیے ہیڈ آفس نے یہ ریکارڈ قبول نہیں کیا۔ اب سے دوسرا ریکارڈ استعمال کریں اور اسے آرکائیو کریں:",
+    "یہ فون نمبر پہلے کسی اور ٹرمینل پر درج ہو چکا تھا۔ ہیڈ آفس نے وہی ریکارڈ رکھا اور یہ ٹرمینل بھی وہی استعمال کرتا ہے۔ نوٹ یا پتہ جیسی جو بات صرف یہاں لکھی ہے، وہاں لکھ دیں:",
   customerContested: "دو ٹرمینلز نے ایک دوسرے سے بے خبر یہ تفصیلات بدلیں اور صرف ایک تحریر باقی رہی۔ انہیں جانچ لیں۔",
   customerRefused:
     "ہیڈ آفس نے اس ریکارڈ کی آخری تبدیلی قبول نہیں کی۔ تفصیلات درست کر کے محفوظ کریں، پھر وہ دوبارہ بھیجی جائیں گی۔",
