@@ -53,9 +53,7 @@ export function RefusedWrites({
                     <Latin className="font-mono">{row.documentId.slice(0, 8)}</Latin>
                   )}
                 </p>
-                <p className="text-destructive">
-                  {row.failureCode ? errorText(renderErrorCode(row.failureCode, t)) : t.errorUnexpected}
-                </p>
+                <Reason {...row} />
                 {row.label && <Advice {...row.label} />}
                 {row.collectionName === "customers" && <CustomerAdvice customerId={row.documentId} />}
               </div>
@@ -93,6 +91,14 @@ export function RefusedWrites({
       )}
     </Card>
   );
+}
+
+function Reason({ failureCode, label }: RefusedWrite) {
+  const t = useStrings();
+  const reason = failureCode ? renderErrorCode(failureCode, t) : { message: t.errorUnexpected };
+  // The advice explains what the general sentence would leave to support.
+  if (reason.code && label?.advice) return null;
+  return <p className="text-destructive">{errorText(reason)}</p>;
 }
 
 function Advice({ advice, customer }: RefusedLabel) {

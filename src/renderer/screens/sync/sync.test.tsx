@@ -189,6 +189,7 @@ test("a refused payout is listed with its artisan and amount, and is not to be p
   const { container, remove } = renderScreen(<SyncScreen />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncRefusedPayout} T3-7 · Zahra · 12,000`));
   expect(container.textContent).toContain(WORDS.syncRefusedPayoutAdvice);
+  expect(container.textContent).not.toContain(WORDS.errorUnexpected);
   expect(container.textContent).not.toContain(WORDS.syncRecordAgainAdvice);
   remove();
 });
