@@ -1,6 +1,6 @@
 import CircleCheck from "lucide-react/icons/circle-check";
 import { useId, useRef } from "react";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
@@ -44,6 +44,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
   const dayRegion = useRef<HTMLDivElement>(null);
   const model = useDayClosing(context, today);
   const { scope, businessDate, day, booksArrived } = model;
+  const yesterday = shiftBusinessDate(today, -1);
 
   /** The lists are below the day, which may have scrolled out of sight. */
   function openFromList(chosen: BusinessDate) {
@@ -103,6 +104,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 key={businessDate}
                 businessDate={businessDate}
                 isOver={businessDate < today}
+                openEvening={businessDate === today && model.missed?.includes(yesterday) ? yesterday : undefined}
                 wasRefused={day.wasRefused}
                 booksArrived={booksArrived}
                 scope={scope}

@@ -33,11 +33,13 @@ import {
 import { useSession } from "#ui/session/session-value.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
+import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 interface OpenDayProps {
   readonly businessDate: BusinessDate;
   readonly isOver: boolean;
+  /** Yesterday, if it is not closed while today is shown. A shop that sells past midnight has begun today already. */
+  readonly openEvening: BusinessDate | undefined;
   readonly wasRefused: boolean;
   readonly booksArrived: boolean;
   readonly scope: ClosingScope;
@@ -52,7 +54,7 @@ interface OpenDayProps {
 
 /** Give it the day as its `key`, or it shows the previous day's figures while it loads. */
 export function OpenDay(props: OpenDayProps) {
-  const { businessDate, wasRefused, booksArrived, scope, brand, closing, isFiling } = props;
+  const { businessDate, openEvening, wasRefused, booksArrived, scope, brand, closing, isFiling } = props;
   const t = useStrings();
   const { can } = useSession();
   const isOnline = useReplication().connection.state === "online";
@@ -76,6 +78,11 @@ export function OpenDay(props: OpenDayProps) {
 
   return (
     <>
+      {openEvening && (
+        <Warning>
+          <p>{fillNodes(t.dayClosingEveningOpen, { day: <Latin>{dayText(openEvening, brand)}</Latin> })}</p>
+        </Warning>
+      )}
       {wasRefused && <Warning>{t.dayClosingWasRefused}</Warning>}
       {!booksArrived && <Warning>{needsUpdate ? t.dayClosingNeedsUpdate : t.dayClosingStillArriving}</Warning>}
       {booksArrived && !isOnline && hasOtherTill && <Warning>{t.dayClosingOffline}</Warning>}

@@ -74,21 +74,26 @@ const EVENING = "2026-03-10 21:00";
 const NIGHT = "2026-03-11 00:02";
 
 test.each([
-  ["2026/03/10", [EVENING]],
-  ["2026/03/11", [EVENING, NIGHT]],
-])("at three past midnight the screen opens on %s after takings at %j, and stays there", async (day, takings) => {
-  const { database, container, finishPull } = await openScreen("2026-03-11 00:03");
-  const takeAt = (at: string) =>
-    documentFor("payments", { id: at, ...BRANCH, type: "payment", amount: money(500, "IRT"), paidAt: tehran(at) });
-  const shownDay = () => container.querySelector("header")?.textContent;
-  await act(() => database.payments.bulkInsert(takings.map(takeAt)));
-  await act(() => finishPull("day_closings", "payments"));
-  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
-  expect(shownDay()).toContain(day);
-  await act(() => database.payments.upsert(takeAt(NIGHT)));
-  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
-  expect(shownDay()).toContain(day);
-});
+  ["2026/03/10", [EVENING], false],
+  ["2026/03/11", [EVENING, NIGHT], true],
+])(
+  "at three past midnight it opens on %s after takings at %j (evening still open: %s)",
+  async (day, takings, warns) => {
+    const { database, container, finishPull } = await openScreen("2026-03-11 00:03");
+    const takeAt = (at: string) =>
+      documentFor("payments", { id: at, ...BRANCH, type: "payment", amount: money(500, "IRT"), paidAt: tehran(at) });
+    const shownDay = () => container.querySelector("header")?.textContent;
+    await act(() => database.payments.bulkInsert(takings.map(takeAt)));
+    await act(() => finishPull("day_closings", "payments"));
+    await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+    expect(shownDay()).toContain(day);
+    await act(() => database.payments.upsert(takeAt(NIGHT)));
+    await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    expect(shownDay()).toContain(day);
+    const warning = WORDS.dayClosingEveningOpen.replace("{day}", "");
+    expect(container.textContent?.includes(warning)).toBe(warns);
+  },
+);
 
 const shown = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
 const submit = () => act(async () => document.querySelector("form")?.requestSubmit());

@@ -32,6 +32,7 @@ export const dayClosing = dictionary({
     dayClosingFileTitle: "Close this day",
     dayClosingFileIntro:
       "The takings of all tills of the branch are frozen as they are now. Afterwards only the count can be corrected.",
+    dayClosingEveningOpen: "{day} is not closed yet. To close that evening, choose its day first.",
     dayClosingNotOver: "This day is not over yet: what is taken after the close will be in no close.",
     dayClosingCountHint: "All the cash in the branch's drawers, with the opening float.",
     dayClosingOpeningFloat: "Opening float",
@@ -122,6 +123,7 @@ export const dayClosing = dictionary({
     dayClosingFileTitle: "بستن حساب این روز",
     dayClosingFileIntro:
       "دریافتی همهٔ صندوق‌های شعبه همان‌طور که اکنون هست ثبت می‌شود. پس از آن فقط شمارش را می‌توان اصلاح کرد.",
+    dayClosingEveningOpen: "{day} هنوز بسته نشده است. برای بستن حساب آن شب، اول همان روز را انتخاب کنید.",
     dayClosingNotOver: "این روز هنوز تمام نشده است. پرداخت‌های پس از بستن در حساب هیچ روز بسته‌شده‌ای نمی‌آیند.",
     dayClosingCountHint: "همهٔ پول نقد کشوهای شعبه، همراه با تنخواه اول روز.",
     dayClosingOpeningFloat: "تنخواه اول روز",
@@ -211,6 +213,7 @@ export const dayClosing = dictionary({
     dayClosingFileTitle: "اس دن کی کلوزنگ",
     dayClosingFileIntro:
       "برانچ کے تمام ٹرمینلز کی وصولی جیسی ابھی ہے ویسی ہی محفوظ ہو جائے گی۔ اس کے بعد صرف گنتی درست کی جا سکتی ہے۔",
+    dayClosingEveningOpen: "{day} کی کلوزنگ ابھی نہیں ہوئی۔ اُس شام کی کلوزنگ کے لیے پہلے وہی دن منتخب کریں۔",
     dayClosingNotOver: "یہ دن ابھی ختم نہیں ہوا۔ کلوزنگ کے بعد کی ادائیگیاں کسی کلوزنگ میں شامل نہیں ہوں گی۔",
     dayClosingCountHint: "برانچ کی درازوں کی ساری نقدی، ابتدائی رقم سمیت۔",
     dayClosingOpeningFloat: "ابتدائی رقم",
