@@ -1,6 +1,11 @@
 import { foldCode, type SizedAnswers, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
-import { chooseOrderedSet, type OrderedGarment, resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
+import {
+  chooseMissingSet,
+  chooseOrderedSet,
+  type OrderedGarment,
+  resolveOrderedGarment,
+} from "#pattern/design/ordered-garment.ts";
 import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, type SetChoice } from "#pattern/design/set-choice.ts";
 import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
@@ -13,8 +18,8 @@ export interface DesignSources extends SizedAnswers {
   readonly tiles: readonly TileDocument[];
   /** The set that was picked for this garment, where no answer names it. */
   readonly pickedSetId?: string | undefined;
-  /** For a garment that already has a frozen design. */
-  readonly ordered?: OrderedGarment | undefined;
+  /** For a garment that is being amended. Its `design` is `undefined` if none was frozen. */
+  readonly ordered?: (Omit<OrderedGarment, "design"> & Partial<OrderedGarment>) | undefined;
 }
 
 /** Returns what is frozen with a garment, or `null` when its answers draw nothing. */
@@ -29,13 +34,17 @@ export function resolveGarment(sources: DesignSources): TappeSetResolution | und
   const { sets: _sets, pickedSetId: _choice, ordered, ...rest } = sources;
   const { set } = chooseGarmentSet(sources);
   if (!set) return undefined;
-  return set.id === ordered?.design.setId
-    ? resolveOrderedGarment({ ...rest, set }, ordered)
+  const { design, garment } = ordered ?? {};
+  return design && garment && set.id === design.setId
+    ? resolveOrderedGarment({ ...rest, set }, { design, garment })
     : resolveTappeSet({ ...rest, set });
 }
 
-export const chooseGarmentSet = ({ ordered, ...sources }: Omit<DesignSources, "tiles">): SetChoice =>
-  ordered ? chooseOrderedSet(sources, ordered) : chooseTappeSet(sources);
+export function chooseGarmentSet({ ordered, ...sources }: Omit<DesignSources, "tiles">): SetChoice {
+  if (!ordered) return chooseTappeSet(sources);
+  const { design, garment } = ordered;
+  return design ? chooseOrderedSet(sources, { design, garment }) : chooseMissingSet(sources, garment);
+}
 
 /**
  * Returns the ids of all tiles that could be part of the garment's design, going by their codes. These give the same

@@ -179,3 +179,18 @@ test.each<[Answers, object]>([
   expect(amend()).toMatchObject(expected);
   expect(amend([classic, edited])).toEqual(contentOf(design));
 });
+
+test("a garment that was ordered before its line had designs gets one only when it is chosen or answered", () => {
+  const stored = answering({ chest: 100, edge: ["7"] });
+  const { garment } = ordering(resolveGarmentDesign({ ...answering(taken), ...line })!, stored, ORDERED_AT);
+  const designWith = (answers: Answers, createdAt: string, more: Partial<DesignSources> = {}) => {
+    const sets = line.sets.map((set) => ({ ...set, createdAt }));
+    const amended = answering({ chest: 100, edge: ["7"], ...answers });
+    return resolveGarmentDesign({ ...amended, sets, tiles, ordered: { garment }, ...more })?.setName;
+  };
+  expect(designWith({}, before.updatedAt)).toBe(classic.name);
+  expect(designWith({ chest: 104 }, since.updatedAt)).toBeUndefined();
+  expect(designWith({ edge: ["12"] }, since.updatedAt)).toBe(classic.name);
+  expect(designWith({ design: "Rose" }, since.updatedAt)).toBe("Rose");
+  expect(designWith({}, since.updatedAt, { pickedSetId: "rose" })).toBe("Rose");
+});

@@ -42,12 +42,27 @@ export function chooseOrderedSet(
   return { ...choice, set: own ?? standIn, source: "picked" };
 }
 
+/**
+ * For a garment that has no frozen design. If there was none to be had when it was ordered, it gets one only once somebody
+ * picks it, or answers a question that names it or decides its strips. Otherwise its drawing was lost.
+ */
+export function chooseMissingSet(
+  sources: Parameters<typeof chooseTappeSet>[0],
+  garment: OrderedGarment["garment"],
+): SetChoice {
+  const choice = chooseTappeSet(sources);
+  const { set, source, choiceField } = choice;
+  if (!set || set.createdAt <= garment.createdAt || source === "picked") return choice;
+  const stored = storedAnswers(garment);
+  const deciding = [choiceField?.id, ...set.groupBindings.map(({ fieldId }) => fieldId)];
+  const isAnsweredNow = deciding.some((id) => id && !sameEntry(entryOf(sources, id), entryOf(stored, id)));
+  return isAnsweredNow ? choice : { ...choice, set: undefined };
+}
+
 /** Returns the drawing with the present answers. If they leave no strip at all, nothing is frozen and the old one stays. */
 export function resolveOrderedGarment(sources: SetSources, ordered: OrderedGarment): TappeSetResolution {
   const stored = storedAnswers(ordered.garment);
   const isRedrawn = !showsAnswers(ordered, sources);
-  const entryOf = ({ entries }: GarmentAnswers, id: string) =>
-    entries.find(({ fieldId }) => fieldId === id) ?? { fieldId: id };
   const changed = [...sources.fields, ...stored.fields]
     .map(({ id }) => id)
     .filter((id) => isRedrawn || !sameEntry(entryOf(sources, id), entryOf(stored, id)));
@@ -149,6 +164,9 @@ function storedAnswers({ appliedAttributes }: OrderedGarment["garment"]): Garmen
     ),
   };
 }
+
+const entryOf = ({ entries }: GarmentAnswers, id: string) =>
+  entries.find(({ fieldId }) => fieldId === id) ?? { fieldId: id };
 
 const codeIn = ({ codes }: GarmentDesignFields, groupId: string) =>
   codes.find((entry) => entry.groupId === groupId)?.code;

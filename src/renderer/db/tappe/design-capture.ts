@@ -35,7 +35,7 @@ export const tillDesignCapturer =
   (database: TillDatabase, brandId: string, form: OrderForm): GarmentDesignCapturer =>
   async ({ businessLine, ...garment }) => {
     try {
-      const capture = await prepareCapture(database, { brandId, businessLine, form }, garment.ordered?.design.setId);
+      const capture = await prepareCapture(database, { brandId, businessLine, form }, garment.ordered?.design?.setId);
       return capture ? await capture(garment) : null;
     } catch (error) {
       warnOf("garment design not captured", error);

@@ -62,7 +62,7 @@ export async function captureNewDesign(
   if (!captureDesign || !actor.name || !actor.userId) return undefined;
   try {
     const newest = await newestDesign(database, brandId, orderDetailId);
-    const ordered = newest && garment && { design: newest, garment };
+    const ordered = garment && { design: newest, garment };
     const content = await captureDesign({ businessLine, entries, pickedSetId, ordered });
     if (!content || !garmentDesignChanged(newest, content.drawingKey)) return undefined;
 

@@ -42,7 +42,7 @@ function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly ro
   const { order } = model.view;
   const designs = useFreshStream(garmentDesigns$, { brandId: order.brandId, orderId: order.id });
   const design = opened && designs?.get(opened.id)?.[0];
-  const ordered = useMemo(() => opened && design && { design, garment: opened }, [opened, design]);
+  const ordered = useMemo(() => opened && { design, garment: opened }, [opened, design]);
 
   const orderNo = formatOrderNumber(order);
   const exportName = {

@@ -1,6 +1,5 @@
 import { useMemo } from "react";
-import { chooseGarmentSet, resolveGarment } from "#pattern/design/capture.ts";
-import type { OrderedGarment } from "#pattern/design/ordered-garment.ts";
+import { chooseGarmentSet, type DesignSources, resolveGarment } from "#pattern/design/capture.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -22,8 +21,8 @@ export interface PreviewedGarment {
   readonly pickedSetId?: string | undefined;
   /** Designs can be edited and created from a draft only. */
   readonly isDraft?: boolean;
-  /** For a garment that is being amended and has a frozen design. Keep it a stable reference. */
-  readonly ordered?: OrderedGarment | undefined;
+  /** For a garment that is being amended. Keep it a stable reference. */
+  readonly ordered?: DesignSources["ordered"];
 }
 
 /** Follows the design of a garment of a pattern line. It chooses and resolves as freezing does, so the two agree. */
@@ -35,7 +34,7 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
   const setsRead = useTolerantStreamState(
     "tappe sets",
     garmentSets$,
-    brandId && { brandId, businessLine, ownSetId: ordered?.design.setId },
+    brandId && { brandId, businessLine, ownSetId: ordered?.design?.setId },
   );
   const sets = setsRead.value;
   const sources = useMemo(
