@@ -1,6 +1,8 @@
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
 import { withoutProfile, withProfile } from "#shared/business/customers/from-profile.ts";
 import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
+import { type CopyContext, copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type {
   DraftCloth,
@@ -11,8 +13,10 @@ import type {
 } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
+import { customerOfOrder } from "#ui/db/customers/same-customer.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
 import { patchDraft } from "#ui/db/orders/drafts.ts";
+import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
@@ -29,6 +33,7 @@ interface GarmentConfiguration extends GarmentProvenance {
   readonly cloth?: DraftCloth;
   readonly typedCloth?: TypedCloth;
   readonly fromProfile?: DraftGarment["fromProfile"];
+  readonly fromOrder?: DraftGarment["fromOrder"];
   readonly designSetId?: string | undefined;
   readonly profileNotices?: readonly ProfileNotice[];
 }
@@ -55,6 +60,18 @@ export async function addConfiguredGarment(
   const garment = garmentFrom(configuration);
   await patchDraft(database, draftId, (draft) => withGarment(draft, garment, afterId));
   return garment.orderDetailId;
+}
+
+/** Returns what a new order takes over from a garment of an earlier one, at today's prices. */
+export async function copyForNewOrder(database: TillDatabase, garment: OrderDetail, context: CopyContext) {
+  const copy = copyOfCommittedGarment(garment, context);
+  const order = await database.orders.get(garment.orderId);
+  const sizes = copy.entries.filter(({ numberValue }) => numberValue !== undefined);
+  return {
+    ...copy,
+    designSetId: await designSetIdOf(database, garment),
+    fromOrder: { customerId: order && (await customerOfOrder(database, order))?.id, sizes },
+  };
 }
 
 /** Returns the copy's id; `undefined` for goods and for a line that is gone. */
@@ -155,7 +172,7 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
 /** The undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
   const { entries, quantity, unreadQuantity, pricingTier, notes, cloth } = configuration;
-  const { typedCloth, designSetId, fromProfile, profileNotices } = configuration;
+  const { typedCloth, designSetId, fromProfile, fromOrder, profileNotices } = configuration;
   return {
     ...newLineIds(),
     quantity,
@@ -170,5 +187,6 @@ function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
     cloth: cloth?.kind === "stock" ? { ...cloth, ...newMovementIds(), override: undefined } : cloth,
     typedCloth,
     fromProfile,
+    fromOrder,
   };
 }

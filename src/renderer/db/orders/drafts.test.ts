@@ -296,6 +296,33 @@ describe("a saved profile", () => {
     expect([second?.entries, second?.notes, second?.sourceProfileId]).toEqual([[typed], undefined, undefined]);
   });
 
+  test("a repeated garment's sizes leave with their customer too, but not what was typed or chosen since", async () => {
+    const lining = { fieldId: "extras", selectedOptions: [{ optionId: "lining", quantity: 1 }] };
+    const sizes = [
+      { fieldId: "chest", numberValue: 40 },
+      { fieldId: "waist", numberValue: 36 },
+    ];
+    const line = await addConfiguredGarment(database, id, {
+      entries: [lining, ...sizes],
+      quantity: 1,
+      pricingTier: "normal",
+      sourceProfileLabel: "Regular",
+      fromOrder: { customerId: "omid", sizes },
+    });
+    await updateDraftHeader(database, id, { customerId: "omid" });
+    const typed = { fieldId: "waist", numberValue: 38 };
+    await setEntry(database, id, line, typed);
+    await seedGarmentFromProfile(database, id, line, SEED);
+    await undoProfileApply(database, id, line);
+    expect((await lines())[0]?.entries).toEqual(expect.arrayContaining([lining, sizes[0], typed]));
+
+    await seedGarmentFromProfile(database, id, line, SEED);
+    await updateDraftHeader(database, id, { customerId: "sara" });
+    const [garment] = await lines();
+    expect(garment?.entries).toEqual([lining, typed]);
+    expect(garment).not.toHaveProperty("sourceProfileLabel");
+  });
+
   test("it still counts as filled in after the garment's sizes were saved as another profile", async () => {
     await updateDraftHeader(database, id, { customerId: "omid" });
     const line = await addDraftGarment(database, id);

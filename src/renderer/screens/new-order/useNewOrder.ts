@@ -1,14 +1,17 @@
 import { useEffect, useRef, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
 import { losesMeasurements } from "#shared/business/customers/from-profile.ts";
-import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { addConfiguredGarment, addDraftGarment, duplicateGarment } from "#ui/db/orders/draft-garments.ts";
+import {
+  addConfiguredGarment,
+  addDraftGarment,
+  copyForNewOrder,
+  duplicateGarment,
+} from "#ui/db/orders/draft-garments.ts";
 import { discardDraft, patchDraft, readDraft, waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
-import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
 import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
@@ -70,28 +73,24 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
       const { businessLine } = draft;
       if (!chain || !businessLine) return;
       const { currencyCode, businessLineWorkflow } = brand;
+      const context = { chain, storeId: store.id, currencyCode, businessLineWorkflow, businessLine };
       for (const [at, garment] of garments.entries()) {
-        const copy = copyOfCommittedGarment(garment, {
-          chain,
-          storeId: store.id,
-          currencyCode,
-          businessLineWorkflow,
-          businessLine,
-        });
-        const designSetId = await designSetIdOf(database, garment);
-        const lineId = await addConfiguredGarment(database, draft.id, { ...copy, designSetId });
+        const copy = await copyForNewOrder(database, garment, context);
+        const lineId = await addConfiguredGarment(database, draft.id, copy);
         leftOut.add({ options: copy.dropped.length, cloths: garment.cloth ? 1 : 0 });
         if (at === 0) editor.show(lineId);
       }
+      // The earlier order may have been another person's.
+      if (draft.customerId) chooseCustomer(draft.customerId, await readDraft(database, draft.id));
     });
 
   /** Says so if another person's measurements leave the order with that. */
-  function chooseCustomer(customerId: string) {
-    const { garments } = draft;
+  function chooseCustomer(customerId: string, { garments } = draft) {
     const measured = garments.find((garment) => losesMeasurements(customerId, garment));
     writer.setHeader({ customerId });
     if (!measured) return;
-    const before = { customerId: measured.fromProfile?.customerId, garments };
+    const { fromProfile, fromOrder } = measured;
+    const before = { customerId: draft.customerId ?? fromProfile?.customerId ?? fromOrder?.customerId, garments };
     function undo() {
       void writer.write("a change of the customer could not be undone", (_, id) =>
         patchDraft(database, id, (latest) => ({ ...latest, ...before })),

@@ -1,17 +1,15 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { log } from "#bridge/page/client.ts";
-import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { customerOfOrder } from "#ui/db/customers/same-customer.ts";
-import { addConfiguredGarment } from "#ui/db/orders/draft-garments.ts";
+import { addConfiguredGarment, copyForNewOrder } from "#ui/db/orders/draft-garments.ts";
 import { startDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
-import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
 import { canRepeat } from "#ui/features/order-actions/offers.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
@@ -43,12 +41,7 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
     if (!chain || !zone) return;
     const { currencyCode, businessLineWorkflow } = brand;
     const context = { chain, storeId, currencyCode, businessLineWorkflow, businessLine };
-    const copies = await Promise.all(
-      chosen.map(async (garment) => ({
-        ...copyOfCommittedGarment(garment, context),
-        designSetId: await designSetIdOf(database, garment),
-      })),
-    );
+    const copies = await Promise.all(chosen.map((garment) => copyForNewOrder(database, garment, context)));
     const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine }, zone);
     await updateDraftHeader(database, draft.id, { customerId: (await customerOfOrder(database, order))?.id ?? "" });
     for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);

@@ -25,6 +25,12 @@ export function withProfile(
   };
 }
 
+const NO_SOURCE = {
+  sourceProfileId: undefined,
+  sourceProfileLabel: undefined,
+  sourceProfileMeasurementId: undefined,
+} as const;
+
 /** Takes back what a saved profile filled in, its note included. What was typed by hand since stays. */
 export function withoutProfile(garment: DraftGarment): DraftGarment {
   const { fromProfile } = garment;
@@ -34,9 +40,7 @@ export function withoutProfile(garment: DraftGarment): DraftGarment {
   const replaced = garment.entries.filter(isFilledIn).map(({ fieldId }) => fieldId);
   return {
     ...garment,
-    sourceProfileId: undefined,
-    sourceProfileLabel: undefined,
-    sourceProfileMeasurementId: undefined,
+    ...NO_SOURCE,
     entries: [
       ...garment.entries.filter((entry) => !isFilledIn(entry)),
       ...before.filter(({ fieldId }) => replaced.includes(fieldId)),
@@ -49,8 +53,17 @@ export function withoutProfile(garment: DraftGarment): DraftGarment {
 }
 
 /** Measurements belong to a person, so another customer's leave the garment. */
-export const garmentFor = (customerId: string, garment: DraftGarment): DraftGarment =>
-  garment.fromProfile && garment.fromProfile.customerId !== customerId ? withoutProfile(garment) : garment;
+export function garmentFor(customerId: string, garment: DraftGarment): DraftGarment {
+  const { fromProfile, fromOrder } = garment;
+  const own = fromProfile && fromProfile.customerId !== customerId ? withoutProfile(garment) : garment;
+  if (!fromOrder || fromOrder.customerId === customerId) return own;
+  return {
+    ...own,
+    ...(!own.fromProfile && NO_SOURCE),
+    entries: own.entries.filter((entry) => !fromOrder.sizes.some((size) => sameEntry(size, entry))),
+    fromOrder: undefined,
+  };
+}
 
 /** False where only the profile's name goes, because the values were typed by hand. */
 export function losesMeasurements(customerId: string, garment: DraftGarment): boolean {

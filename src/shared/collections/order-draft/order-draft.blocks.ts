@@ -161,6 +161,17 @@ const fromProfileProperty = () => {
   });
 };
 
+const fromOrderProperty = () =>
+  fragment({
+    type: "object",
+    properties: {
+      customerId: idProperty("Whose order it was."),
+      sizes: { type: "array", items: garmentEntryProperty() },
+    },
+    required: ["sizes"],
+    description: "On a repeated garment: the sizes to take back when the order gets another customer.",
+  });
+
 /** One line of the order being taken. */
 export type DraftGarment = ValueOf<ReturnType<typeof garmentProperty>>;
 
@@ -185,6 +196,7 @@ export const garmentProperty = () =>
       sourceProfileLabel: shortTextProperty("[SNAPSHOT] That profile's label when it was applied."),
       sourceProfileMeasurementId: idProperty("Which measuring session of that profile was applied."),
       fromProfile: fromProfileProperty(),
+      fromOrder: fromOrderProperty(),
       isProfileOffered: { type: "boolean", description: "The saved measurements have opened by themselves once." },
       profileNotices: { type: "array", items: profileNoticeProperty() },
       entriesBeforeProfile: {
