@@ -84,6 +84,11 @@ test(
         await page.locator("#garment-field-__notes__").waitFor();
         await expect.poll(formState).toEqual(shown);
         await page.screenshot({ path: join(PICTURES, `garment-${line}.png`) });
+        const pieces = page.locator("#garment-field-__quantity__ input");
+        await pieces.fill("2.5");
+        await page.keyboard.press("Tab");
+        // The message that appears must not take the focus back.
+        expect(await pieces.and(page.locator("[aria-invalid=true]:not(:focus)")).count()).toBe(1);
         await page.getByRole("button", { name: t.orderRemoveGarment }).press("Enter");
         await page.locator("#order-business-line:enabled").waitFor();
       }

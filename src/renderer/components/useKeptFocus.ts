@@ -27,9 +27,25 @@ function keepFocusIn(region: HTMLElement): () => void {
   const onPress = rememberUnlessInPopup((target) => (last?.contains(target) ? last : undefined));
   document.addEventListener("pointerdown", onPress, { signal, capture: true });
 
+  // Between two controls nothing has the focus. What leaving the first one renders must not bring it back there.
+  let isMoving = false;
+  const onFocusLeaving = ({ relatedTarget }: FocusEvent) => {
+    if (!relatedTarget) return;
+    isMoving = true;
+    setTimeout(() => {
+      isMoving = false;
+      regainFocus();
+    });
+  };
+  document.addEventListener("focusout", onFocusLeaving, { signal, capture: true });
+
+  function regainFocus() {
+    if (isMoving || openModal() || last?.matches(":disabled")) return;
+    if (document.activeElement === document.body) last?.focus();
+  }
   const observer = new MutationObserver((changes) => {
     if (last && !last.isConnected) last = neighbourOf(last, changes, region);
-    if (document.activeElement === document.body && !openModal() && !last?.matches(":disabled")) last?.focus();
+    regainFocus();
   });
   observer.observe(region, { subtree: true, childList: true, attributeFilter: ["disabled"] });
   // Notices a closing modal being removed from the body. Its opener may be gone too, like the Delete button of a

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
-import { losesMeasurements } from "#shared/business/customers/from-profile.ts";
+import { losesMeasurements, withSizesOf } from "#shared/business/customers/from-profile.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
@@ -90,7 +90,8 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     writer.setHeader({ customerId });
     if (!measured) return;
     const { fromProfile, fromOrder } = measured;
-    const before = { customerId: draft.customerId ?? fromProfile?.customerId ?? fromOrder?.customerId, garments };
+    const formerId = draft.customerId ?? fromProfile?.customerId ?? fromOrder?.customerId;
+    const before = { customerId: formerId, garments: garments.map((garment) => withSizesOf(formerId, garment)) };
     function undo() {
       void writer.write("a change of the customer could not be undone", (_, id) =>
         patchDraft(database, id, (latest) => ({ ...latest, ...before })),
