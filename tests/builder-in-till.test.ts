@@ -41,7 +41,7 @@ test("inside the customise dialog the builder has its keys, and the till's do no
   const nudged = await height.inputValue();
   await height.focus();
   // All keys at once: on a busy machine a pause between two of them would make it a typed text.
-  await Promise.all([..."6260000000019", "Enter"].map((key) => cashier.press(key)));
+  await Promise.all(["6260000000019".split(""), "Enter"].flat().map((key) => cashier.press(key)));
   await canvas.focus();
   expect(await height.inputValue(), "a scan resizes nothing").toBe(nudged);
 
