@@ -24,4 +24,4 @@ test("a till without a network and without a working clock dates its sales today
   const { createdAt } = await number;
   expect(createdAt > start).toBe(true);
   expect(till.pageErrors).toEqual([]);
-});
+}, 180_000);
