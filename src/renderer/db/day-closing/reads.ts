@@ -164,11 +164,14 @@ export function missedDays$(
   );
   return combineLatest([
     filedClosings$(database, closingsQuery(scope, undefined)),
-    earlierPayments$.pipe(startWith(undefined)),
+    earlierPayments$.pipe(
+      startWith(undefined),
+      map((): NextDays => new Map()),
+    ),
   ]).pipe(
-    switchMap(([filed]) => {
+    switchMap(([filed, nextDays]) => {
       const closed = new Set(filed.filter(closesItsDay).map(({ closing }) => closing.businessDate));
-      return from(tradedDaysExcept(database, scope, closed, before)).pipe(toArray());
+      return from(tradedDaysExcept(database, scope, { closed, before, nextDays })).pipe(toArray());
     }),
   );
 }
@@ -183,24 +186,33 @@ export const dayHasBooks$ = (
     closingForDay$(database, { brandId: scope.brandId, storeId: scope.storeId, businessDate }),
   ]).pipe(map(([payments, { closing }]) => payments.length > 0 || closing !== null));
 
+/** The first day with a payment since an instant, kept so that a close does not look every open day up again. */
+type NextDays = Map<string, BusinessDate | undefined>;
+
 /** Skips through the index over the closed days, and from each open day to the next: years of payments are not read. */
 async function* tradedDaysExcept(
   database: TillDatabase,
   { brandId, storeId, zone }: ClosingScope,
-  closed: ReadonlySet<BusinessDate>,
-  before: string,
+  {
+    closed,
+    before,
+    nextDays,
+  }: { readonly closed: ReadonlySet<BusinessDate>; readonly before: string; readonly nextDays: NextDays },
 ): AsyncGenerator<BusinessDate> {
   let since = "";
   for (;;) {
-    const payment = await database.payments
-      .findOne({
-        selector: { brandId, storeId, paidAt: { $gte: since, $lt: before } },
-        index: ["brandId", "storeId", "paidAt"],
-        sort: { paidAt: "asc" },
-      })
-      .exec();
-    if (!payment) return;
-    let day = businessDateInZone(payment.paidAt, zone);
+    if (!nextDays.has(since)) {
+      const payment = await database.payments
+        .findOne({
+          selector: { brandId, storeId, paidAt: { $gte: since, $lt: before } },
+          index: ["brandId", "storeId", "paidAt"],
+          sort: { paidAt: "asc" },
+        })
+        .exec();
+      nextDays.set(since, payment && businessDateInZone(payment.paidAt, zone));
+    }
+    let day = nextDays.get(since);
+    if (day === undefined) return;
     if (!closed.has(day)) yield day;
     do day = shiftBusinessDate(day, 1);
     while (closed.has(day));

@@ -5,15 +5,26 @@ import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync
 import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import type { Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { documentOf } from "#ui/db/store/record.ts";
-import { getRecords } from "#ui/db/store/requests.ts";
+import { readRecords } from "#ui/db/store/requests.ts";
 
 /** A step for a transaction over `day_closings` and `sync_state`. */
 export function* withStandings(closings: readonly DayClosing[]): Steps<FiledClosing[]> {
-  const ids = closings.map(({ id }) => id);
-  const rowIds = ids.map((id) => syncStateId("day_closings", id));
-  const records = yield* getRecords("day_closings", ids);
-  const rows = yield* getRecords("sync_state", rowIds);
-  return closings.map((closing, index) => ({ closing, ...standingOf(records[index], rows[index]) }));
+  const ids = closings.map(({ id }) => id).sort();
+  const rowIdOf = (id: string) => syncStateId("day_closings", id);
+  const records = yield* readBetween("day_closings", ids);
+  const rows = yield* readBetween("sync_state", ids.map(rowIdOf));
+  return closings.map((closing) => ({
+    closing,
+    ...standingOf(records.get(closing.id), rows.get(rowIdOf(closing.id))),
+  }));
+}
+
+/** By id, from the first to the last: one request for every day since the shop opened, instead of thousands. */
+function* readBetween(table: string, sortedIds: readonly string[]): Steps<ReadonlyMap<string, StoredRecord>> {
+  const [lower, upper] = [sortedIds[0], sortedIds.at(-1)];
+  if (lower === undefined || upper === undefined) return new Map();
+  const records = yield* readRecords(table, { range: { lower, upper } });
+  return new Map(records.map((record) => [record.id, record]));
 }
 
 function standingOf(record: StoredRecord | undefined, row: StoredRecord | undefined): Omit<FiledClosing, "closing"> {
