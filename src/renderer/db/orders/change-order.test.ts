@@ -130,7 +130,11 @@ describe("amending a garment", () => {
     expect(await refusalOf(amendGarment(database, first, { ...opened, notes: "Wide cuffs", opened }, context))).toBe(
       "WRITE_CONFLICT",
     );
-    expect(recordOfGarment(await garment(first)).entries).toContainEqual({ fieldId: "chest", numberValue: 104 });
+    expect(recordOfGarment(await garment(first)).entries).toContainEqual({
+      fieldId: "chest",
+      numberValue: 104,
+      unit: "",
+    });
   });
 
   test("no change takes the total over what a receipt can hold, and an order that is over it can shrink", async () => {
@@ -190,7 +194,11 @@ describe("amending a garment", () => {
     const today = { ...context, chain: { ...context.chain, fields } };
     expect(await amendGarment(database, first, shirt(104), today)).toMatchObject({ kind: "blocked" });
     expect(await amendGarment(database, first, { ...shirt(104), intent: "sizing" }, today)).toEqual({ kind: "saved" });
-    expect(recordOfGarment(await garment(first)).entries).toContainEqual({ fieldId: "chest", numberValue: 104 });
+    expect(recordOfGarment(await garment(first)).entries).toContainEqual({
+      fieldId: "chest",
+      numberValue: 104,
+      unit: "",
+    });
   });
 
   test("stock follows when cloth is added, changed and removed, and the garment's own length counts as available", async () => {

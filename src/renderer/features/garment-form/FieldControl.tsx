@@ -56,7 +56,7 @@ export const FieldControl = memo(function FieldControl(props: FieldControlProps)
         <NumberEntryInput
           {...box}
           invalid={invalid}
-          unit={entry.numberValue === undefined ? field.unit : entry.unit}
+          unit={entry.unit ?? field.unit}
           measurementStyle={measurementStyle}
           value={entry.numberValue}
           unread={entry.textValue}

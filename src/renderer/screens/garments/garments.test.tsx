@@ -176,7 +176,7 @@ test("a garment is measured and sent to the pool, and the send is undone", async
   typeInto(await box("waist"), "۸۲.5");
   await pressButton(t.garmentSizingSaveAndSend);
   await untilShown(`${t.garmentsSentConfirmation} T1-0001-1`);
-  expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 82.5 }]);
+  expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 82.5, unit: "" }]);
   await lists([]);
   await pressButton(t.garmentsUndoSend);
   await lists([1]);
@@ -216,7 +216,7 @@ test("measuring keeps an answer from before its question asked for a number", as
   await pressButton(t.garmentSizingSaveAndSend);
   await untilShown(t.garmentsSentConfirmation);
   const answers = [
-    { fieldId: "waist", numberValue: 80 },
+    { fieldId: "waist", numberValue: 80, unit: "" },
     { fieldId: "sleeve", textValue: "To the wrist" },
   ];
   expect(measured(await first())).toEqual(answers);
@@ -229,14 +229,14 @@ test("after a refused send the measurements are saved, and can be corrected and 
   await database.order_details.modify("1", (garment) => ({ ...garment, status: "with_designer" }));
   await pressButton(t.garmentSizingSaveAndSend);
   await vi.waitUntil(() => document.querySelector("[role=dialog] [role=alert]")?.textContent);
-  expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 80 }]);
+  expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 80, unit: "" }]);
 
   await database.order_details.modify("1", (garment) => ({ ...garment, status: "pending" }));
   typeInto(await box("waist"), "");
   typeInto(await box("sleeve"), "60");
   await pressButton(t.garmentSizingSaveAndSend);
   await untilShown(t.garmentsSentConfirmation);
-  expect(measured(await first())).toEqual([{ fieldId: "sleeve", numberValue: 60 }]);
+  expect(measured(await first())).toEqual([{ fieldId: "sleeve", numberValue: 60, unit: "" }]);
 });
 
 test("measuring does not overwrite what another till changed meanwhile", async () => {

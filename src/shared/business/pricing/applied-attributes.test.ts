@@ -31,7 +31,7 @@ test("a stored garment opens with its values, and keeps no price except an agree
         { optionId: "handwork", quantity: 1, amount: 700 },
       ],
     },
-    { fieldId: "chest", numberValue: 0 },
+    { fieldId: "chest", numberValue: 0, unit: "" },
     { fieldId: "remark", textValue: "" },
   ]);
 });

@@ -33,5 +33,5 @@ export const appliedAttributesToEntries = (appliedAttributes: readonly AppliedAt
         })),
       }),
       ...(textValue !== undefined && { textValue }),
-      ...(numberValue !== undefined && { numberValue, ...(unit && { unit }) }),
+      ...(numberValue !== undefined && { numberValue, unit: unit ?? "" }),
     }));

@@ -97,6 +97,12 @@ test("a garment stores its answers in the order of the form, with subtotals only
   });
 });
 
+test("a size from a draft that names no unit is taken in the one that is asked for", () => {
+  const { appliedAttributes, issues } = compose([{ fieldId: "chest", numberValue: 40 }]);
+  expect(issues).toEqual([]);
+  expect(appliedAttributes[1]?.fields).toMatchObject([{ numberValue: 40, unit: "in" }]);
+});
+
 test("rush work costs its own rate where there is one, and a store's price replaces both", () => {
   const own = sample("attribute_option_store_prices", {
     optionId: "suit",
@@ -128,6 +134,7 @@ test.each([
   ["a long text", [{ fieldId: "monogram", textValue: "ABCD" }], {}, ["text_too_long 3"], 2000],
   ["no text", [], { monogram: { textRequired: true } }, ["text_required"], 2000],
   ["a size in centimetres", [chest(40, "cm")], {}, ["number_in_other_unit"], 2000],
+  ["a size without a unit, where centimetres are asked for now", [chest(40, "")], {}, ["number_in_other_unit"], 2000],
   ["a retired group", [], { work: { active: false } }, ["no_longer_taken suit"], 0],
   ["a retired question without prices", [pick("style", "plain")], { style: { active: false } }, [], 0],
   ["a deleted question", [], { chest: null }, ["no_longer_taken 0 in"], 2000],

@@ -110,7 +110,8 @@ function textAnswer({ textRequired, maxLength }: AttributeField, textValue: stri
   return { value: { textValue }, findings: tooLong ? [{ code: "text_too_long", expected: String(maxLength) }] : [] };
 }
 
-function numberAnswer(field: AttributeField, { numberValue, textValue, unit }: Partial<GarmentEntry> = {}): Answer {
+function numberAnswer(field: AttributeField, entry: Partial<GarmentEntry> = {}): Answer {
+  const { numberValue, textValue, unit = field.unit } = entry;
   const { numberRequired, minValue = -Infinity, maxValue = Infinity } = field;
   // What was typed is no number. Without this, the garment would be made without that size.
   if (textValue) return { findings: [{ code: "number_unreadable" }] };

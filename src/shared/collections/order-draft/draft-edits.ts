@@ -12,11 +12,11 @@ export const withEntry = (entries: readonly GarmentEntry[], entry: GarmentEntry)
   ...(entryHoldsAValue(entry) ? [entry] : []),
 ];
 
-/** A number as the answer to a question, in the unit that it asks for. */
+/** A number as the answer to a question, in the unit that it asks for. The empty text says that it asks for none. */
 export const numberEntry = ({ id, unit }: Pick<AttributeField, "id" | "unit">, numberValue: number): GarmentEntry => ({
   fieldId: id,
   numberValue,
-  ...(unit && { unit }),
+  unit: unit ?? "",
 });
 
 interface DraftMint {

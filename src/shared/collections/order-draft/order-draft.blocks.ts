@@ -50,6 +50,7 @@ export const garmentEntryProperty = () =>
       // On a number: what stands in its box and cannot be read.
       textValue: longTextProperty(),
       numberValue: { type: "number" },
+      // Empty for a number without a unit. Absent in drafts from before sizes kept theirs: as the question asks now.
       unit: shortTextProperty("In which the number was taken. The question may ask for another one by now."),
     },
     required: ["fieldId"],

@@ -130,7 +130,7 @@ test("a customer's strip does not change places with one of the design, and the 
 test("a size set on the canvas replaces what could not be read in its question", () => {
   const { store, entries } = open({ ...child, chest: "5oo" });
   store.setParam("jeegWidth", 500);
-  expect(entries.get("chest")).toEqual({ fieldId: "chest", numberValue: 500 });
+  expect(entries.get("chest")).toEqual({ fieldId: "chest", numberValue: 500, unit: "" });
 });
 
 test("undo keeps the unit that was chosen since", () => {

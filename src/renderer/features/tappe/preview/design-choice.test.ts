@@ -52,8 +52,8 @@ test("a size has one row, from its first number question, and writes within its 
     rows.map(({ entry: { fieldId } }) => ({ fieldId, textValue: "4.5" })),
   );
   expect(rows.flatMap((row) => [9, 4.333, undefined].map((size) => entryWithSize(row, size)))).toEqual([
-    { fieldId: "size", numberValue: 7 },
-    { fieldId: "size", numberValue: 4.33 },
+    { fieldId: "size", numberValue: 7, unit: "" },
+    { fieldId: "size", numberValue: 4.33, unit: "" },
     { fieldId: "size" },
   ]);
 });
