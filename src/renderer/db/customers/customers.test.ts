@@ -184,6 +184,7 @@ it("counts everything under the record that head office kept of a customer regis
 
   for (const till of [first, second]) {
     const { database } = till;
+    await database.stores.insert(documentFor("stores", { id: "s", brandId: BRAND_ID }));
     const branch = { brandId: BRAND_ID, storeId: "s", currencyCode: "IRT" } as const;
     const standings: number[] = [];
     customerStanding$(database, { ...branch, customerIds: [kept.id] }).subscribe((all) =>

@@ -1,4 +1,4 @@
-import { combineLatest, distinctUntilChanged, from, map, type Observable, of, switchMap } from "rxjs";
+import { combineLatest, distinctUntilChanged, from, map, type Observable, of, startWith, switchMap } from "rxjs";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { keptForSession } from "#ui/db/branch-reads.ts";
@@ -24,8 +24,12 @@ export interface SameCustomers {
 
 const NOBODY_TWICE: SameCustomers = { idsOf: (id) => [id], refused: new Set(), strangers: [] };
 
-/** Emits the same object until it changes, which is rare. */
+/** Emits at once, and then only if somebody was registered twice: no screen waits for that. */
 export const sameCustomers$ = (database: TillDatabase, brandId: string): Observable<SameCustomers> =>
+  knownSameCustomers$(database, brandId).pipe(startWith(NOBODY_TWICE), distinctUntilChanged());
+
+/** Emits once all customers have been read. */
+export const knownSameCustomers$ = (database: TillDatabase, brandId: string): Observable<SameCustomers> =>
   // All branches of a brand have the same customers.
   keptSameCustomers$(database, { brandId, storeId: "" });
 

@@ -1,4 +1,4 @@
-import { combineLatest, firstValueFrom, map, type Observable, startWith } from "rxjs";
+import { combineLatest, firstValueFrom, map, type Observable } from "rxjs";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
@@ -6,7 +6,7 @@ import { digitsOf } from "#shared/utils/phone.ts";
 import { foldDigitsToAscii, nameTokensFor } from "#shared/utils/text-folding.ts";
 import { startAhead } from "#ui/db/branch-reads.ts";
 import { type CustomerMatch, type DirectoryEntry, directoryOf, type SearchKeys } from "#ui/db/customers/directory.ts";
-import { sameCustomers$ } from "#ui/db/customers/same-customer.ts";
+import { knownSameCustomers$, sameCustomers$ } from "#ui/db/customers/same-customer.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -25,23 +25,17 @@ export const customerSearch$ = (
   database: TillDatabase,
   { brandId, term, limit = CUSTOMER_SEARCH_LIMIT }: CustomerSearch,
 ): Observable<readonly CustomerMatch[]> =>
-  combineLatest([
-    directoryOf(database),
-    findBrand$(database, brandId),
-    // Nobody waits for the rare refused record.
-    sameCustomers$(database, brandId).pipe(startWith(undefined)),
-  ]).pipe(
-    map(([directory, brand, same]) => {
-      const entries = same?.refused.size
-        ? [...directory.values()].filter(({ id }) => !same.refused.has(id))
-        : directory.values();
-      return findMatches(entries, { brandId, term, limit }, brand?.countryCode);
+  combineLatest([directoryOf(database), findBrand$(database, brandId), sameCustomers$(database, brandId)]).pipe(
+    map(([directory, brand, { refused }]) => {
+      const all = directory.values();
+      const offered = refused.size > 0 ? [...all].filter(({ id }) => !refused.has(id)) : all;
+      return findMatches(offered, { brandId, term, limit }, brand?.countryCode);
     }),
   );
 
 /** Loads the directory in advance, so that the first search is as fast as later ones. */
 export const prepareCustomerSearch = (database: TillDatabase, brandId: string): void =>
-  void startAhead(sameCustomers$(database, brandId));
+  void startAhead(knownSameCustomers$(database, brandId));
 
 /**
  * Everybody whom a term can mean, for finding their orders. Orders outlive their customer, so archived ones are included.
@@ -52,7 +46,7 @@ export async function customerIdsOfTerm(
   { brandId, term }: Pick<CustomerSearch, "brandId" | "term">,
 ): Promise<readonly string[]> {
   const [directory, brand, { strangers, idsOf }] = await firstValueFrom(
-    combineLatest([directoryOf(database), findBrand$(database, brandId), sameCustomers$(database, brandId)]),
+    combineLatest([directoryOf(database), findBrand$(database, brandId), knownSameCustomers$(database, brandId)]),
   );
   const tests = testsOf(term, brand?.countryCode);
   const found = [...directory.values(), ...strangers].filter(

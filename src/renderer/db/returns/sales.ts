@@ -4,7 +4,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
-import { sameCustomers$ } from "#ui/db/customers/same-customer.ts";
+import { knownSameCustomers$ } from "#ui/db/customers/same-customer.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -28,7 +28,7 @@ export async function ticketsForPhone(
 ): Promise<PhoneTickets | undefined> {
   const customer = await findCustomerByPhone(database, { brandId, phone });
   if (!customer) return undefined;
-  const { idsOf } = await firstValueFrom(sameCustomers$(database, brandId));
+  const { idsOf } = await firstValueFrom(knownSameCustomers$(database, brandId));
   const orders = await database.orders
     .find({
       selector: { brandId, customerId: { $in: idsOf(customer.id) }, storeId, businessLine: "retail" },

@@ -33,10 +33,18 @@ it("opens the only customer found at Enter, but no registration for a code that 
 it("reads the orders of the customers found once, when the typing pauses", async () => {
   const { database } = await openTestTill();
   const people = ["Sara", "Sarah"].map((name) =>
-    documentFor("customers", { id: name, name, nameTokens: [name.toLowerCase()], brandId: BRAND_ID, deletedAt: "" }),
+    documentFor("customers", {
+      id: name,
+      name,
+      nameTokens: [name.toLowerCase()],
+      phoneNormalized: name,
+      brandId: BRAND_ID,
+      deletedAt: "",
+    }),
   );
   await database.customers.restore(people);
   const find = vi.spyOn(database.orders, "find");
+  const readsOfCustomers = () => find.mock.calls.filter(([query]) => query?.selector?.customerId !== undefined).length;
   const { container, remove } = renderScreen(<CustomersScreen />, { database, terminal: { brandId: BRAND_ID } });
   const box = container.querySelector<HTMLInputElement>("[type=search]") as HTMLInputElement;
   typeInto(box, "nobody");
@@ -45,9 +53,9 @@ it("reads the orders of the customers found once, when the typing pauses", async
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   for (const typed of ["s", "sara", "sarah"]) typeInto(box, typed);
   expect(container.querySelectorAll("li a")).toHaveLength(1);
-  expect(find).not.toHaveBeenCalled();
+  expect(readsOfCustomers()).toBe(0);
   act(() => void vi.runAllTimers());
   vi.useRealTimers();
-  expect(find).toHaveBeenCalledOnce();
+  expect(readsOfCustomers()).toBe(1);
   remove();
 });
