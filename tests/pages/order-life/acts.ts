@@ -1,5 +1,6 @@
 import { vi } from "vitest";
 import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
+import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
 import { proposeRefundSplit } from "#shared/business/payments/refund-split.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
@@ -20,6 +21,7 @@ import { tender } from "#ui/db/testing/cash-desk.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { assignDesigner } from "#ui/db/workshop/assign.ts";
 import { completeStep } from "#ui/db/workshop/finish-step.ts";
+import { openStored, withCloth } from "#ui/screens/amend-order/open-garment.ts";
 import { type Line, METHODS, type OrderBooks } from "./books.ts";
 import { type Life, TAILOR } from "./life.ts";
 import { returnGoods } from "./returned-goods.ts";
@@ -84,22 +86,30 @@ export const ACTS = {
     expectSaved(await addGarment(database, orderId, garment, newId(), await context()));
     const added = (await view()).garments.find(({ id }) => !books.lines.has(id))!;
     const line: Line = { price: prices.shirt, pieces: 1, rush: false, state: "open" };
-    if (cloth) line.cloth = { length, price: prices.silk, cost: length * prices.silk };
+    if (cloth) line.cloth = { length, cost: length * prices.silk };
     books.lines.set(added.id, line);
   },
 
   async cloth({ database, books, prices, context }, x, y) {
     const [id, line] = pick(openLines(books), x);
     const [length, newDiscount] = [y % 5, y % 7];
-    const held = line.cloth ?? { length: 0, price: prices.silk, cost: 0 };
-    const added = Math.max(0, length - held.length);
-    const price = added > 0 ? Math.max(held.price, prices.silk) : held.price;
-    const cost = held.cost + added * prices.silk - Math.max(0, held.length - length) * held.price - newDiscount;
-    if (cost < 0 && length > 0) throw new NothingToDo();
-    // The form shows what is off already.
-    const choice = length > 0 ? silk(length, held.price * held.length - held.cost + newDiscount) : null;
-    expectSaved(await setGarmentCloth(database, id, choice, await context()));
-    line.cloth = length > 0 ? { length, price, cost } : undefined;
+    const open = openStored((await database.order_details.get(id))!);
+    const edited = withCloth(open, silk(length, open.opened?.cloth?.discount?.amount)).cloth?.choice;
+    const kept = (edited?.kind === "stock" && edited.discountAmount) || 0;
+    expectSaved(
+      await setGarmentCloth(database, id, length > 0 ? silk(length, kept + newDiscount) : null, await context()),
+    );
+
+    const { length: before, cost } = line.cloth ?? { length: 0, cost: 0 };
+    line.cloth = undefined;
+    if (length === 0) return;
+    const isShorter = length < before;
+    const due = (isShorter ? (cost * length) / before : cost + (length - before) * prices.silk) - newDiscount;
+    const { cloth } = (await database.order_details.get(id))!;
+    const stored = calculateClothTotal({ cloth: cloth!, isCancelled: false });
+    // Its share of the price and of the discount are rounded.
+    if (Math.abs(stored - due) > (isShorter ? 1 : 0)) throw new Error(`The cloth costs ${stored} instead of ${due}.`);
+    line.cloth = { length, cost: stored };
   },
 
   async discount({ database, till, orderId, books, context }, _x, y) {

@@ -11,8 +11,7 @@ export interface Line {
   price: number;
   pieces: number;
   rush: boolean;
-  /** `price` is the dearest that any of it was sold at: what comes off first when it is shortened. */
-  cloth?: { length: number; price: number; cost: number } | undefined;
+  cloth?: { length: number; cost: number } | undefined;
   state: "open" | "taken" | "cancelled";
   isSewn?: boolean;
   /** Sold over the counter; `pieces` are those that the customer has kept. */

@@ -227,7 +227,7 @@ describe("amending a garment", () => {
     const sale = await database.stock_movements.get((await garment(first)).cloth?.saleMovementId ?? "");
     await database.stock_movements.insert({ ...sale!, id: "sold elsewhere", quantity: 20 });
     expect(await cloth(4.5)).toEqual(["cloth_blocked", 1850]);
-    expect(await cloth(3, 350)).toEqual(["saved", 1550]);
+    expect(await cloth(3, 50)).toEqual(["saved", 1625]);
   });
 
   test("an added garment never gets the number of a cancelled one, and nothing can be added to a cancelled order", async () => {

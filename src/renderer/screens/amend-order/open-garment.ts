@@ -1,5 +1,5 @@
 import { type GarmentRecord, recordOfGarment, sameRecord } from "#shared/business/orders/amendments.ts";
-import type { StockItem } from "#shared/business/stock/stock-line.ts";
+import { clothDiscountFor, type StockItem } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { TypedCloth } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -79,7 +79,18 @@ export function followStored(open: OpenGarment, stored: OrderDetail | undefined)
 export function withCloth(open: OpenGarment, choice: ClothChoice | undefined): OpenGarment {
   const stored = open.opened?.cloth;
   const held = open.cloth ?? { choice: stored && clothChoiceOfLine(stored), opened: stored };
-  return { ...open, cloth: { ...held, choice: choice && withHeldApproval(choice, held.choice) } };
+  const next = choice && withKeptDiscount(withHeldApproval(choice, held.choice), held);
+  return { ...open, cloth: { ...held, choice: next } };
+}
+
+/** The stored discount follows the length until somebody types another one. */
+function withKeptDiscount(choice: ClothChoice, { choice: before, opened }: ClothEdit): ClothChoice {
+  if (choice.kind !== "stock" || before?.kind !== "stock" || !opened) return choice;
+  if (choice.variantId !== opened.variantId || choice.quantity === before.quantity) return choice;
+  const { discountAmount = 0, ...rest } = choice;
+  if (discountAmount !== clothDiscountFor(opened, before.quantity)) return choice;
+  const kept = clothDiscountFor(opened, choice.quantity);
+  return { ...rest, ...(kept > 0 && { discountAmount: kept }) };
 }
 
 /** The garment gives back what it holds of the same cloth. */

@@ -141,20 +141,26 @@ test("cloth whose old length goes back counts that length as stock, also from an
 });
 
 test.each([
-  ["dearer", 6, 450, 2500],
-  ["dearer", 6, 300, 1600],
-  ["cheaper", 4, 450, 2000],
-])("200 cm sold at 5 and lengthened when it is %s cost what both lengths cost", (_, price, length, amount) => {
-  const shop = sourcesOf({
-    product: { unit: "cm", quantityPrecision: 0 },
-    variant: { price: money(price, "IRT") },
-    onHand: 900,
-  });
-  const unitPrice = money(5, "IRT");
-  const sold = { ...checkStock({ orderDetailId: "g", drawn: lawn(200) }, undefined, shop).cloth!, unitPrice };
-  const longer = checkStock({ orderDetailId: "g", drawn: lawn(length), stored: sold }, undefined, shop);
-  expect([longer.amount, calculateClothTotal({ cloth: longer.cloth!, isCancelled: false })]).toEqual([amount, amount]);
-});
+  ["m", 200, 3, 300, 4, 225, 900],
+  ["m", 300, 3, 200, 4, 275, 1100],
+  ["m", 200, 3.5, 300, 4.5, 223, 1000],
+  ["cm", 5, 200, 6, 450, 6, 2500],
+  ["cm", 5, 200, 4, 450, 5, 2000],
+] as const)(
+  "in %s, sold at %i for %d and lengthened at %i to %d, cloth has one price and costs what both lengths cost",
+  (unit, agreed, sold, today, length, price, amount) => {
+    const shop = sourcesOf({
+      product: { unit, quantityPrecision: unit === "m" ? 2 : 0 },
+      variant: { price: money(today, "IRT") },
+      onHand: 900,
+    });
+    const first = checkStock({ orderDetailId: "g", drawn: lawn(sold) }, undefined, shop).cloth!;
+    const stored = { ...first, unitPrice: money(agreed, "IRT") };
+    const longer = checkStock({ orderDetailId: "g", drawn: lawn(length), stored }, undefined, shop);
+    const cost = calculateClothTotal({ cloth: longer.cloth!, isCancelled: false });
+    expect([longer.unitPrice?.amount, longer.amount, cost]).toEqual([price, amount, amount]);
+  },
+);
 
 test.each<[string, Shop, number]>([
   ["warn", { product: { sellWhenOutOfStock: true } }, 300],

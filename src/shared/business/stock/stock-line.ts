@@ -15,7 +15,8 @@ import type { DraftCloth, DraftGoods, StockOverride } from "#shared/collections/
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { type Money, money } from "#shared/utils/money.ts";
-import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
+import { SCALE, subtractStockQuantities, sumStockQuantities, toThousandths } from "#shared/utils/quantities.ts";
+import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
 /** A line that leaves this much or less in stock says so. */
 export const GOODS_LOW_LEFT = 2;
@@ -152,10 +153,10 @@ function checkSale(
   const { alreadyOnTicket = 0, override } = item;
   const { quantity, saleMovementId, discountAmount = 0 } = item.drawn;
   const { currencyCode, online } = sources;
-  const { branchPrice, saving } = held ? priceLonger(held, quantity, source) : { ...source, saving: 0 };
+  const { branchPrice, excess } = held ? priceLonger(held, quantity, source) : { ...source, excess: 0 };
   const sale = { ...source, branchPrice, quantity, alreadyOnTicket, override, currencyCode, saleMovementId };
 
-  const line = lineOf(snapshotOf(sale), discountAmount + saving, item, sources);
+  const line = lineOf(snapshotOf(sale), discountAmount + excess, item, sources);
   if (gate) return refused(line, gate);
   if (!online && isShopifyLinked(source)) return refused(line, "needs_connection");
   if (line.onHand === undefined) return { ...line, state: "checking" };
@@ -172,17 +173,28 @@ function checkSale(
 }
 
 /**
- * Only the added length costs today's price. An order stores one price for all of it, so that is the dearer of the two,
- * and what the cheaper length saves is a discount: every paper then shows figures that add up.
+ * Only the added length costs today's price. An order stores one price for all of it, so both prices are mixed into a
+ * new one. That is a whole amount, and what it makes the cloth dearer by is taken off again as a discount.
  */
 function priceLonger(held: GoodsLine, quantity: number, { variant, branchPrice }: SaleSource) {
   const today = resolveVariantPrice(variant, branchPrice ?? undefined);
   const { unitPrice: agreed } = held;
-  if (agreed.amount === today.price.amount) return { branchPrice: today, saving: 0 };
-  const price = agreed.amount > today.price.amount ? agreed : today.price;
+  if (agreed.amount === today.price.amount) return { branchPrice: today, excess: 0 };
   const added = subtractStockQuantities(quantity, held.quantity);
   const due = goodsLineAmount(agreed, held.quantity).amount + goodsLineAmount(today.price, added).amount;
-  return { branchPrice: { price }, saving: Math.max(0, goodsLineAmount(price, quantity).amount - due) };
+  const costAt = (price: number) => goodsLineAmount({ ...agreed, amount: price }, quantity).amount;
+  const mixed = multiplyDivide(due, SCALE, toThousandths(quantity));
+  const price = costAt(mixed) < due ? mixed + 1 : mixed;
+  return { branchPrice: { price: { ...agreed, amount: price } }, excess: costAt(price) - due };
+}
+
+/** Cloth got its discount for its whole length, so it keeps only a share of it when it is shortened. */
+export function clothDiscountFor({ quantity: whole = 0, unitPrice, discount }: OrderCloth, quantity: number): number {
+  if (!discount || !unitPrice) return 0;
+  if (quantity >= whole) return discount.amount;
+  const share = multiplyDivide(discount.amount, toThousandths(quantity), toThousandths(whole));
+  // Both figures are rounded, so the share can come out above the amount.
+  return Math.min(share, goodsLineAmount(unitPrice, quantity).amount);
 }
 
 /** The line as the order would store it, with what it costs and what it leaves in stock. */
