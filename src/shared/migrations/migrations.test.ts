@@ -52,6 +52,10 @@ const earlier = (name: AnyCollectionName, field: string, change: Partial<Fragmen
 
 test.each<[string, AnyCollectionName, CollectionSchema]>([
   ["is shortened", "customers", earlier("customers", "name", { maxLength: 5000 })],
+  ["may no longer be empty", "devices", earlier("devices", "deviceCode", { minLength: 0, pattern: "^[A-Z0-9]*$" })],
+  ["loses a character", "devices", earlier("devices", "deviceCode", { pattern: "^[A-Z0-9-]+$" })],
+  ["is shortened, with a pattern", "devices", earlier("devices", "fbrPosId", { maxLength: 13 })],
+  ["takes fewer different values", "users", earlier("users", "storeIds", { maxItems: 51 })],
   ["loses a value", "users", earlier("users", "role", { enum: ["retired"] })],
   ["allows only whole numbers", "users", earlier("users", "version", { type: "number", multipleOf: 0.5 })],
   ["is removed", "customers", earlier("customers", "gone", {})],

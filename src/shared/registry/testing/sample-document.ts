@@ -34,21 +34,12 @@ export function sampleValue(fragment: Fragment, fields: string): unknown {
   return Math.max(fragment.minimum ?? 0, Math.min(1, fragment.maximum ?? 1));
 }
 
-function sampleText(fragment: Fragment): string {
-  const [text] = textsFor(fragment);
-  if (text === undefined) throw new Error(`No sample text matches ${fragment.pattern}: add one to PATTERNED_TEXTS.`);
-  return text;
-}
-
-/** Texts that the fragment allows. The shortest and the longest are among them, unless it has a pattern. */
-export function textsFor({ format, pattern, minLength = 1, maxLength = Infinity }: Fragment): readonly string[] {
-  if (format) return [format === "date" ? "2026-03-21" : "2026-03-21T08:30:00.000Z"];
-  const longest = maxLength === Infinity ? [] : ["x".repeat(maxLength)];
-  const candidates = pattern === undefined ? ["x", ...longest] : PATTERNED_TEXTS;
-  return candidates
+function sampleText({ format, pattern, minLength = 1, maxLength = Infinity }: Fragment): string {
+  if (format) return format === "date" ? "2026-03-21" : "2026-03-21T08:30:00.000Z";
+  const candidates = pattern === undefined ? ["x"] : PATTERNED_TEXTS;
+  const text = candidates
     .flatMap((candidate) => [candidate, candidate.repeat(minLength).slice(0, minLength)])
-    .filter(
-      (text) =>
-        text.length >= minLength && text.length <= maxLength && (!pattern || new RegExp(pattern, "u").test(text)),
-    );
+    .find((one) => one.length >= minLength && one.length <= maxLength && new RegExp(pattern ?? "", "u").test(one));
+  if (text === undefined) throw new Error(`No sample text matches ${pattern}: add one to PATTERNED_TEXTS.`);
+  return text;
 }
