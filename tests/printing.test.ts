@@ -163,7 +163,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
 
     till.answerDialogs("Unplugged");
     await preview.getByRole("button", { name: "Print" }).click();
-    await preview.getByText("Printing failed. The document could not be printed: The printer or class").waitFor();
+    await preview.getByText("Printing failed. The printer is not installed on this computer.").waitFor();
     await preview
       .getByRole("button", { name: "Close" })
       .dispatchEvent("click")

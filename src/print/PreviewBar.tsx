@@ -2,6 +2,7 @@ import { useState } from "react";
 import { tryInvoke } from "#bridge/page/client.ts";
 import { isPaperKey, PREVIEW_PAPERS, type PaperKey } from "#print/primitives/preview-papers.ts";
 import { useRememberedPaper } from "#print/useRememberedPaper.ts";
+import { printFaultOf } from "#shared/printing/print-fault.ts";
 import type { PrintStrings } from "#shared/printing/print-strings.ts";
 
 interface PreviewBarProps {
@@ -23,7 +24,9 @@ export function PreviewBar({ jobId, t, configuredPaper, sheetIndex, sheetCount }
     setPrinting(true);
     const outcome = await tryInvoke("print:now", { jobId });
     setPrinting(false);
-    if (!outcome.ok) setFailure(outcome.error.message);
+    if (outcome.ok) return;
+    const { error } = outcome;
+    setFailure(printFaultOf(error) === "no_printer" ? t.previewNoPrinter : error.message);
   }
 
   return (

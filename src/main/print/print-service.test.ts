@@ -121,6 +121,17 @@ describe("a silent print", () => {
     expect(windows.map((window) => window.isDestroyed())).toEqual([true, true, true, true]);
   });
 
+  test.each([
+    ["No default destination.", { printFault: "no_printer" }],
+    ["The printer or class does not exist.", { printFault: "no_printer" }],
+    ["Invalid deviceName provided", { printFault: "no_printer" }],
+    ["Out of paper.", {}],
+  ])("says in a form that screens can translate whether there is a printer: %s", async (reason, params) => {
+    const { service, print } = setUp();
+    print.mockRejectedValue(new Error(reason));
+    await expect(service.printDocument({ job: job(receipt, tappe) })).rejects.toMatchObject({ params });
+  });
+
   test("of a slow page goes ahead after the timeout, and ignores ready signals from other pages", async () => {
     const { service, windows, print, clock } = setUp({ page: "slow" });
     const printing = service.printDocument({ job: job(receipt) });

@@ -7,7 +7,7 @@ import type { PrinterSettings } from "#main/print/printer-settings.ts";
 import { sendToSpooler } from "#main/print/spooler.ts";
 import { WARM_UP_JOB } from "#main/print/warm-up-job.ts";
 import type { Shell, ShellPage, ShellWindow } from "#main/shell/shell.ts";
-import { appError } from "#shared/errors.ts";
+import { type AppError, appError, toAppError } from "#shared/errors.ts";
 
 /** Late enough not to slow down the main window's start, and early enough to finish before the first order. */
 export const WARM_UP_DELAY = 10_000;
@@ -37,10 +37,14 @@ export function createPrintService(options: PrintServiceOptions) {
       throw appError("PRINTING_HALTED", "Printing is switched off on this terminal.");
     }
     const failures = preview ? await openPreviews(job) : await printSilently(job, copies);
-    if (failures.length > 0) throw appError("INTERNAL_ERROR", [...new Set(failures)].join(" "));
+    const [first, ...others] = new Map(failures.map((failure) => [failure.message, failure])).values();
+    // Different reasons fit in no single sentence of a screen, which then shows this text.
+    if (first && others.length > 0)
+      throw appError("INTERNAL_ERROR", [first, ...others].map(({ message }) => message).join(" "));
+    if (first) throw appError("INTERNAL_ERROR", first.message, first.params);
   }
 
-  async function printSilently(job: PrintJob, copies: number | undefined): Promise<string[]> {
+  async function printSilently(job: PrintJob, copies: number | undefined): Promise<AppError[]> {
     const groups = groupByDestination(job.documents, await settings.readPrinterRouting());
     return failuresOfEach(groups, (group) => renderAndPrint(job, group, copies));
   }
@@ -61,7 +65,7 @@ export function createPrintService(options: PrintServiceOptions) {
     logger.info("print", "documents sent to the printer", { documents, routed, paper, copies: copies ?? 1 });
   }
 
-  async function openPreviews(job: PrintJob): Promise<string[]> {
+  async function openPreviews(job: PrintJob): Promise<AppError[]> {
     const groups = groupByPaper(job.documents);
     const opened: ShellWindow[] = [];
     const failures = await failuresOfEach(groups, async (group) => {
@@ -79,11 +83,12 @@ export function createPrintService(options: PrintServiceOptions) {
 
   /** A group that fails does not stop the next. */
   async function failuresOfEach(groups: readonly PrintGroup[], handle: (group: PrintGroup) => Promise<void>) {
-    const failures: string[] = [];
+    const failures: AppError[] = [];
     const shutdownsBefore = shutdowns;
     for (const group of groups) {
-      if (shutdowns !== shutdownsBefore) return [...failures, "The till closed before everything was printed."];
-      await handle(group).catch((error: unknown) => void failures.push(failureText(error)));
+      if (shutdowns !== shutdownsBefore)
+        return [...failures, appError("INTERNAL_ERROR", "The till closed before everything was printed.")];
+      await handle(group).catch((error: unknown) => void failures.push(toAppError(error)));
     }
     return failures;
   }

@@ -3,11 +3,14 @@ import type { Clock } from "#main/clock.ts";
 import type { PendingPrintJob } from "#main/print/print-windows.ts";
 import type { PrintOptions, ShellPrinting } from "#main/shell/shell.ts";
 import { PAPER_SIZE_MM } from "#shared/constants/papers.ts";
-import { appError } from "#shared/errors.ts";
+import { type AppError, appError } from "#shared/errors.ts";
+import type { PrintFault } from "#shared/printing/print-fault.ts";
 
 export const PRINT_TIMEOUT = 60_000;
 const MICRONS_PER_MM = 1000;
 const NO_REASON = "the printer system gave no reason (the print window may not have finished loading)";
+/** How the printing systems say that no printer is chosen, or that the chosen one is not installed. */
+const NO_PRINTER = /no default destination|destination that does not exist|class does not exist|no printer|deviceName/i;
 
 const PRINT_PAGE_SIZE: Readonly<Record<PrintPaper, PrintOptions["pageSize"]>> = {
   a4: "A4",
@@ -37,7 +40,7 @@ export async function sendToSpooler(
   const timeout = new Promise<never>((_, reject) => {
     // No timeout with a dialog: the operator may take any time, and the paper would print after we reported a failure.
     if (!sending.silent) return;
-    stopWaiting = clock.after(PRINT_TIMEOUT, () => reject(appError("INTERNAL_ERROR", "The printer did not respond.")));
+    stopWaiting = clock.after(PRINT_TIMEOUT, () => reject(failure("The printer did not respond.", "no_response")));
   });
   const sent = printing.print(window.page, printOptions(sending, payload.paper)).catch(refusal);
   try {
@@ -60,8 +63,14 @@ function printOptions({ silent, printer, copies }: SpoolOptions, paper: PrintPap
 
 function refusal(error: unknown): never {
   const reason = error instanceof Error ? error.message.trim() : "";
-  throw appError("INTERNAL_ERROR", `The document could not be printed: ${reason || NO_REASON}`);
+  throw failure(
+    `The document could not be printed: ${reason || NO_REASON}`,
+    NO_PRINTER.test(reason) ? "no_printer" : undefined,
+  );
 }
+
+const failure = (message: string, printFault?: PrintFault): AppError =>
+  appError("INTERNAL_ERROR", message, printFault && { printFault });
 
 function micronsOf({ width, height }: { readonly width: number; readonly height: number }) {
   return { width: Math.round(width * MICRONS_PER_MM), height: Math.round(height * MICRONS_PER_MM) };

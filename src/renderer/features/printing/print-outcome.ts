@@ -1,10 +1,12 @@
 import type { ErrorCode } from "#shared/errors.ts";
+import type { PrintFault } from "#shared/printing/print-fault.ts";
 
 export interface PrintFailure {
   readonly ok: false;
   readonly code: ErrorCode;
   /** In English. */
   readonly reason: string;
+  readonly fault?: PrintFault | undefined;
 }
 
 export type PrintOutcome = { readonly ok: true } | PrintFailure;

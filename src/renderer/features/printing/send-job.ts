@@ -1,13 +1,16 @@
 import { fitPrintJob } from "#bridge/fit-print-job.ts";
 import { tryInvoke } from "#bridge/page/client.ts";
 import type { PrintJob } from "#bridge/print-job.ts";
+import { printFaultOf } from "#shared/printing/print-fault.ts";
 import { notPrinted, type PrintFailure, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
 import { stickersIn } from "#ui/papers/product-tags.ts";
 
 /** Resolves once the spooler has all of the job, or its previews are open. */
 export async function sendJob(job: PrintJob, preview: boolean): Promise<PrintOutcome> {
   const answer = await tryInvoke("print:document", { job: fitPrintJob(job), preview });
-  return answer.ok ? { ok: true } : notPrinted(answer.error.code, answer.error.message);
+  if (answer.ok) return { ok: true };
+  const { error } = answer;
+  return { ...notPrinted(error.code, error.message), fault: printFaultOf(error) };
 }
 
 /** One after another, up to the first failure. `sent` counts the stickers of the jobs that went through. */

@@ -5,6 +5,7 @@ import { renderComponent } from "#ui/components/testing.tsx";
 import { notPrinted, type PrintFailure } from "#ui/features/printing/print-outcome.ts";
 import { useFailureReport } from "#ui/features/printing/useFailureReport.ts";
 import { LanguageProvider } from "#ui/strings/language.tsx";
+import { stringsFor } from "#ui/strings/string-table.ts";
 
 test("a failed print is shown on its screen, and as a toast once that has been left", () => {
   const toasts = vi.spyOn(toast, "error");
@@ -23,6 +24,9 @@ test("a failed print is shown on its screen, and as a toast once that has been l
   );
   act(() => report(notPrinted("INTERNAL_ERROR", "Out of paper.")));
   expect([container.textContent, toasts.mock.calls]).toEqual(["Out of paper.", []]);
+
+  act(() => report({ ...notPrinted("INTERNAL_ERROR", "No default destination."), fault: "no_printer" }));
+  expect(container.textContent).toBe(stringsFor("fa").printNoPrinter);
 
   rerender(null);
   report(notPrinted("INTERNAL_ERROR", "Jammed."));

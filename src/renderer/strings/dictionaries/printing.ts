@@ -3,6 +3,8 @@ import { dictionary } from "#ui/strings/dictionary.ts";
 export const printing = dictionary({
   en: {
     printFailed: "The paper was not printed.",
+    printNoPrinter: "There is no printer for this paper. Choose one in the settings.",
+    printNoResponse: "The printer did not respond.",
     printingHaltedNotice: "Printing is switched off on this till.",
     printingHaltedPill: "Printing is off",
     phoneRequestsTitle: "Requests from phones",
@@ -23,6 +25,8 @@ export const printing = dictionary({
   },
   fa: {
     printFailed: "برگه چاپ نشد.",
+    printNoPrinter: "برای این برگه چاپگری نیست. در تنظیمات یکی انتخاب کنید.",
+    printNoResponse: "چاپگر پاسخ نداد.",
     printingHaltedNotice: "چاپ در این صندوق خاموش است.",
     printingHaltedPill: "چاپ خاموش است",
     phoneRequestsTitle: "درخواست‌های چاپ از گوشی",
@@ -43,6 +47,8 @@ export const printing = dictionary({
   },
   ur: {
     printFailed: "پرچی نہیں چھپی۔",
+    printNoPrinter: "اس پرچی کے لیے کوئی پرنٹر نہیں۔ ترتیبات میں ایک منتخب کریں۔",
+    printNoResponse: "پرنٹر نے جواب نہیں دیا۔",
     printingHaltedNotice: "اس ٹرمینل پر چھپائی بند ہے۔",
     printingHaltedPill: "چھپائی بند ہے",
     phoneRequestsTitle: "فون سے آئی درخواستیں",
