@@ -5,13 +5,8 @@ import { ROUTES } from "#ui/routes/route-table.ts";
 import { Cashier } from "./cashier.ts";
 import { startReturn } from "./returns-desk.ts";
 import { startTill } from "./running-till.ts";
-import { findLayoutFaults, goTo, waitUntilStill } from "./screenshots/window.ts";
+import { findLayoutFaults, goTo, SMALL_WINDOWS, waitUntilStill } from "./screenshots/window.ts";
 
-/** The smallest window that the till allows, and that of a laptop with 1366 x 768 pixels at 125 %. */
-const WINDOWS = [
-  { width: 1024, height: 720 },
-  { width: 1093, height: 574 },
-];
 /** Apart from the digits under a previewed barcode: their boxes are larger than what is drawn in them. */
 const UNREACHABLE = /^(?:scrolls sideways|too low to scroll|cut off(?!: <\w+> \d$)|overlap|the whole window scrolls)/;
 
@@ -31,7 +26,7 @@ test("in a small window every table and button is in sight, or one scroll down",
   const faults: string[] = [];
   for (const [name, open] of Object.entries(screens)) {
     await open();
-    for (const size of WINDOWS) {
+    for (const size of SMALL_WINDOWS) {
       await page.setViewportSize(size);
       await waitUntilStill(page);
       const picture = join(import.meta.dirname, "..", "artefacts", "small-windows", `${name}-${size.width}.png`);

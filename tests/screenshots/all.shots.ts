@@ -13,7 +13,7 @@ import { cashierScene, laterScenes } from "./later-scenes.ts";
 import { rareScenes } from "./rare-scenes.ts";
 import { callForTrials, DESIGN_SCENES, dialogScenes, play, recordsIn, routeScenes, type Scene } from "./scenes.ts";
 import { troubleScenes } from "./trouble-scenes.ts";
-import { findLayoutFaults, goTo, paintIn, scrollBack, scrollOn, waitUntilStill } from "./window.ts";
+import { findLayoutFaults, goTo, paintIn, scrollBack, scrollOn, SMALL_WINDOWS, waitUntilStill } from "./window.ts";
 
 const SHOP = new RegExp(process.env["SHOTS_SHOP"] ?? "");
 const SCENE = new RegExp(process.env["SHOTS_SCENE"] ?? "");
@@ -119,19 +119,29 @@ class ShotCollection {
     }
   }
 
-  /** Takes a light and a dark picture of the scene, then scrolls down for more. */
+  /** Takes a light and a dark picture of the scene, scrolls down for more, then repeats it in small windows. */
   async add(scene: string): Promise<void> {
     const { page } = this.#till;
     await page.mouse.move(683, 2);
     await waitUntilStill(page);
-    for (const finding of await findLayoutFaults(page)) this.note(scene, finding);
+    const usualFaults = await findLayoutFaults(page);
+    for (const finding of usualFaults) this.note(scene, finding);
     await this.#shoot(scene);
     await paintIn(page, "dark");
     await this.#shoot(scene);
     await paintIn(page, "light");
     for (let scrolls = 0; scrolls < MAX_SCROLLS && (await scrollOn(page)); scrolls++) await this.#shoot(scene);
-    // The next scene may go on from here.
     await scrollBack(page);
+    const usualSize = page.viewportSize();
+    for (const size of SMALL_WINDOWS) {
+      await page.setViewportSize(size);
+      await waitUntilStill(page);
+      const found = (await findLayoutFaults(page)).filter((finding) => !usualFaults.includes(finding));
+      for (const finding of found) this.note(scene, `at ${size.width} x ${size.height}: ${finding}`);
+      await this.#shoot(scene);
+    }
+    // The next scene may go on from here.
+    if (usualSize) await page.setViewportSize(usualSize);
   }
 
   note(scene: string, finding: string): void {

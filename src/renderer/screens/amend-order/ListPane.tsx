@@ -29,7 +29,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
         model.pane !== "list" && "max-lg:hidden",
       )}
     >
-      <div className="flex min-h-20 flex-1 flex-col gap-near overflow-y-auto p-field">
+      <div className="flex min-h-36 flex-1 flex-col gap-near overflow-y-auto p-field">
         <GarmentList
           composed={model.rows}
           selectedId={selectedId}

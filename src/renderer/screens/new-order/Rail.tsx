@@ -29,7 +29,7 @@ export function Rail({ model }: RailProps) {
   const { draft } = model.order;
   return (
     <div className="flex w-80 shrink-0 flex-col border-e xl:w-94">
-      <div ref={scrollStop} className="flex min-h-20 flex-1 flex-col gap-near overflow-y-auto p-field">
+      <div ref={scrollStop} className="flex min-h-36 flex-1 flex-col gap-near overflow-y-auto p-field">
         {model.editor.showParked ? (
           <ParkedOrders currentDraftId={draft.id} onRecall={model.recall} />
         ) : (
