@@ -72,14 +72,17 @@ export function GarmentCountText({ count }: { readonly count: number }) {
 
 export const ActionsCell = ({ children }: { readonly children: ReactNode }) => (
   <TableCell className="w-0">
-    <div className="flex items-center justify-end gap-tight *:scroll-my-12">{children}</div>
+    <div className="flex items-center justify-end gap-tight *:scroll-my-12 @max-4xl:w-max @max-4xl:max-w-60 @max-4xl:flex-wrap">
+      {children}
+    </div>
   </TableCell>
 );
 
 /** Takes the width that the other columns leave, and shortens the name to fit. */
-export const CustomerCell = ({ name }: { readonly name: string }) => (
+export const CustomerCell = ({ name, children }: { readonly name: string; readonly children?: ReactNode }) => (
   <TableCell className="w-full max-w-0 min-w-28 truncate">
     <bdi>{name}</bdi>
+    {children}
   </TableCell>
 );
 

@@ -107,7 +107,7 @@ export function CustomerHistory(props: CustomerHistoryModel) {
 type Day = (instant: string) => ReactNode;
 type ColumnsOf<Rows extends readonly unknown[]> = readonly Column<Rows[number]>[];
 
-const NOT_NARROW = "max-md:hidden";
+const NOT_NARROW = "@max-xl:hidden";
 
 function Figures({ standing, day }: { readonly standing: CustomerStanding | undefined; readonly day: Day }) {
   const t = useStrings();
@@ -159,7 +159,7 @@ const historyColumns = (t: Strings, day: Day): ColumnsOf<CustomerRecord["history
     cell: ({ order }) => (
       <>
         <Ticket order={order} />
-        <p className="text-xs text-muted-foreground md:hidden">{businessLineLabel(order.businessLine, t)}</p>
+        <p className="text-xs text-muted-foreground @xl:hidden">{businessLineLabel(order.businessLine, t)}</p>
       </>
     ),
   },
@@ -167,7 +167,7 @@ const historyColumns = (t: Strings, day: Day): ColumnsOf<CustomerRecord["history
   { heading: t.ordersColumnWork, cell: ({ status }) => <OrderStatusBadge status={status} /> },
   {
     heading: t.ordersColumnTotal,
-    className: "text-right max-lg:hidden",
+    className: "text-right @max-3xl:hidden",
     cell: ({ totals }) => <MoneyText money={totals.computedTotal} />,
   },
   {

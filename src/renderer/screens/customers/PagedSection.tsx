@@ -69,7 +69,7 @@ export function PagedSection<Item>({
         </p>
       )}
       {rows && rows.length > 0 && (
-        <div className="overflow-hidden rounded-card border bg-card *:overscroll-auto">
+        <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto">
           <Table>
             <TableHeader>
               <TableRow>

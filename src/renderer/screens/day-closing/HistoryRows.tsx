@@ -26,14 +26,14 @@ export function HistoryRows({ rows, ...context }: RowContext & { readonly rows: 
   const [shown, setShown] = useState(ROWS_PER_PAGE);
   return (
     // The screen scrolls, not the table, which would otherwise capture the mouse wheel.
-    <div className="flex flex-col gap-field *:data-[slot=table-container]:overflow-clip">
+    <div className="@container flex flex-col gap-field *:data-[slot=table-container]:overflow-clip">
       <Table>
         <TableHeader className="static">
           <TableRow>
             <TableHead>{t.dayClosingColumnDay}</TableHead>
-            <TableHead className="text-right max-sm:hidden">{t.dayClosingColumnTakings}</TableHead>
+            <TableHead className="text-right @max-xl:hidden">{t.dayClosingColumnTakings}</TableHead>
             <TableHead>{t.dayClosingColumnVariance}</TableHead>
-            <TableHead className="max-lg:hidden">{t.dayClosingFiledBy}</TableHead>
+            <TableHead className="@max-3xl:hidden">{t.dayClosingFiledBy}</TableHead>
             <TableHead />
           </TableRow>
         </TableHeader>
@@ -69,13 +69,13 @@ function HistoryRow(props: RowContext & { readonly closing: DayClosing }) {
           )}
         </div>
       </TableCell>
-      <TableCell className="text-right max-sm:hidden">
+      <TableCell className="text-right @max-xl:hidden">
         <MoneyText money={computedTotalReceipts} />
       </TableCell>
       <TableCell>
         <VarianceBadge variance={computedVariance?.amount} currencyCode={currencyCode} />
       </TableCell>
-      <TableCell className="max-lg:hidden">
+      <TableCell className="@max-3xl:hidden">
         <bdi>{closing.closedByName}</bdi>
       </TableCell>
       <TableCell className="text-end">

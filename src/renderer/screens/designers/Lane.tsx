@@ -41,6 +41,9 @@ interface LaneProps extends Shared {
   readonly declines: ReadonlyMap<string, DeclineFacts> | undefined;
 }
 
+/** In a narrow table the artisan's name is under the customer's. */
+const NOT_NARROW = "@max-4xl:hidden";
+
 /** Includes one column for either the status or the actions. */
 const COLUMNS = 5;
 const idOf = ({ id }: DesignerBoardRow) => id;
@@ -52,14 +55,14 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
   const inOrder = useMemo(() => groups.flatMap((group) => group.rows), [groups]);
   const shown = new Set(useRowsInSteps(inOrder, idOf, ROWS_PER_FRAME));
   return (
-    <div className="overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto *:pb-tight">
+    <div className="@container overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto *:pb-tight">
       <Table>
         <TableHeader>
           <TableRow>
             <TableHead>{t.garmentsColumnTicket}</TableHead>
             <TableHead>{t.garmentsColumnCustomer}</TableHead>
             {!rights && <TableHead>{t.ordersColumnWork}</TableHead>}
-            <TableHead>{t.designArtisans}</TableHead>
+            <TableHead className={NOT_NARROW}>{t.designArtisans}</TableHead>
             <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
             {rights && (
               <TableHead>
@@ -120,7 +123,7 @@ const LaneRow = memo(function LaneRow({ row, facts, isGrouped, brand, rights, be
   return (
     <LinkedRow isGrouped={isGrouped}>
       <TableCell>
-        <div className="flex items-center gap-near">
+        <div className="flex items-center gap-x-near @max-4xl:flex-wrap">
           <GarmentLink garment={garment} order={order} />
           {overdue && <OverdueBadge />}
           {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
@@ -133,13 +136,19 @@ const LaneRow = memo(function LaneRow({ row, facts, isGrouped, brand, rights, be
         )}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
-      <CustomerCell name={order.customerName} />
+      <CustomerCell name={order.customerName}>
+        {garment.designerName && (
+          <p className="truncate text-xs text-muted-foreground @4xl:hidden">
+            <bdi>{garment.designerName}</bdi>
+          </p>
+        )}
+      </CustomerCell>
       {!rights && (
         <TableCell>
           <GarmentStateBadge garment={garment} />
         </TableCell>
       )}
-      <TableCell>
+      <TableCell className={NOT_NARROW}>
         <p className="w-32 truncate">
           <bdi>{garment.designerName || "—"}</bdi>
         </p>

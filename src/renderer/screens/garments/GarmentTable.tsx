@@ -75,7 +75,7 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
             <TableHead>{t.ordersColumnWork}</TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnDesigner}</TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnShelf}</TableHead>
-            <TableHead>{t.garmentsColumnDue}</TableHead>
+            <TableHead className={LARGE_ONLY}>{t.garmentsColumnDue}</TableHead>
             <TableHead className={LARGE_ONLY}>{t.garmentsColumnTaken}</TableHead>
             <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
             {screenReaderHead(t.garmentsSize)}
@@ -108,6 +108,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
   const t = useStrings();
   const { row, facts, isTicked, brand, zone, mayAssign, actions } = props;
   const { garment, order } = row;
+  const dueDay = <DueDay day={row.dueDate} brand={brand} />;
   return (
     <LinkedRow data-state={isTicked ? "selected" : undefined}>
       {mayAssign && (
@@ -126,6 +127,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
           {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
           {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
         </div>
+        <p className="text-xs text-muted-foreground @min-[62rem]:hidden">{dueDay}</p>
         {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
@@ -148,9 +150,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
       <TableCell className={WIDE_ONLY}>
         <Latin className="font-mono">{row.shelfLabel ?? "—"}</Latin>
       </TableCell>
-      <TableCell>
-        <DueDay day={row.dueDate} brand={brand} />
-      </TableCell>
+      <TableCell className={LARGE_ONLY}>{dueDay}</TableCell>
       <TableCell className={cn("whitespace-nowrap text-muted-foreground", LARGE_ONLY)}>
         <Latin>{dayIn(brand, zone, garment.createdAt)}</Latin>
       </TableCell>

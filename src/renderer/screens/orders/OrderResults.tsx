@@ -54,7 +54,9 @@ interface DateContext {
   readonly zone: TradingZone | undefined;
 }
 
-const WIDE_ONLY = "max-xl:hidden";
+// By the width of the table, not of the window: the navigation beside it can be open or closed.
+const WIDE_ONLY = "text-right @max-5xl:hidden";
+const NOT_NARROW = "text-right @max-4xl:hidden";
 
 const Listed = memo(function Listed({ list, brand, zone }: DateContext & { readonly list: OrderList }) {
   const t = useStrings();
@@ -72,7 +74,7 @@ const Listed = memo(function Listed({ list, brand, zone }: DateContext & { reado
         {capped && <p className="text-xs text-muted-foreground">{t.ordersSummaryCapped}</p>}
       </div>
       <WorkBreakdown rows={rows} />
-      <div className="overflow-hidden rounded-card border bg-card *:overscroll-auto [&_:is(td,th)]:px-near">
+      <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto [&_:is(td,th)]:px-near">
         <Table>
           <TableHeader>
             <TableRow>
@@ -81,9 +83,9 @@ const Listed = memo(function Listed({ list, brand, zone }: DateContext & { reado
               <TableHead>{t.ordersColumnGarments}</TableHead>
               <TableHead>{t.ordersColumnWork}</TableHead>
               <TableHead>{t.ordersColumnPayment}</TableHead>
-              <TableHead className="text-right">{t.ordersColumnSubtotal}</TableHead>
-              <TableHead className={cn("text-right", WIDE_ONLY)}>{t.ordersColumnDiscount}</TableHead>
-              <TableHead className="text-right">{t.ordersColumnPaid}</TableHead>
+              <TableHead className={NOT_NARROW}>{t.ordersColumnSubtotal}</TableHead>
+              <TableHead className={WIDE_ONLY}>{t.ordersColumnDiscount}</TableHead>
+              <TableHead className={NOT_NARROW}>{t.ordersColumnPaid}</TableHead>
               <TableHead className="text-right">{t.ordersColumnBalance}</TableHead>
               <TableHead>{t.ordersColumnTaken}</TableHead>
             </TableRow>
@@ -150,13 +152,13 @@ const OrderRow = memo(function OrderRow({
       <TableCell>
         <PaymentStatusBadge totals={totals} />
       </TableCell>
-      <TableCell className="text-right">
+      <TableCell className={NOT_NARROW}>
         <Amount money={totals.computedGrossTotal} />
       </TableCell>
-      <TableCell className={cn("text-right", WIDE_ONLY)}>
+      <TableCell className={WIDE_ONLY}>
         {discount.amount === 0 ? "—" : <Amount money={discount} />}
       </TableCell>
-      <TableCell className="text-right">
+      <TableCell className={NOT_NARROW}>
         <Amount money={totals.computedAmountPaid} />
       </TableCell>
       <TableCell className="text-right font-title">

@@ -132,7 +132,7 @@ const newestFirst = (a: Payment, b: Payment): number =>
   compareInstants(b.paidAt, a.paidAt) || b.paymentNumber - a.paymentNumber;
 
 const ReceiptNumber = ({ payment }: { readonly payment: Payment }) => (
-  <Latin className="font-mono">{formatReceiptNumber(payment)}</Latin>
+  <Latin className="font-mono whitespace-nowrap">{formatReceiptNumber(payment)}</Latin>
 );
 
 interface PaymentRowProps {
@@ -152,25 +152,25 @@ function PaymentRow({ payment, brand, reverses, refusal, onVoid }: PaymentRowPro
   const isRefund = payment.type === "refund";
   return (
     <li className="py-near last:pb-0">
-      <div className="flex min-h-control items-center gap-near">
+      <div className="flex min-h-control flex-wrap items-center gap-x-near">
         <Icon className="size-4 shrink-0 text-muted-foreground" />
         <ReceiptNumber payment={payment} />
         <Badge variant={isRefund ? "warning" : "secondary"}>
           {isRefund ? t.paymentKindRefund : t.paymentKindReceipt}
         </Badge>
         {cancelledAt && <Badge variant="destructive">{t.paymentVoidedBadge}</Badge>}
-        <span className="ms-auto">
+        <span className="ms-auto flex items-center gap-near">
           {onVoid && (
             <Button variant="ghost" size="sm" className="text-destructive" onClick={onVoid}>
               {t.paymentVoidAction}
             </Button>
           )}
+          <MoneyText
+            money={payment.amount}
+            sign={isRefund ? "− " : undefined}
+            className={cn("min-w-32 text-right", cancelledAt && "text-muted-foreground line-through")}
+          />
         </span>
-        <MoneyText
-          money={payment.amount}
-          sign={isRefund ? "− " : undefined}
-          className={cn("min-w-32 text-right", cancelledAt && "text-muted-foreground line-through")}
-        />
       </div>
       <div className="text-xs text-muted-foreground wrap-anywhere">
         <p>

@@ -5,6 +5,7 @@ import { formatGarmentNumber, formatOrderNumber } from "#shared/business/orders/
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
@@ -73,7 +74,7 @@ export function LaneSection({ lane, model, acts }: LaneProps) {
       {!station || !brand ? (
         <p className="late text-muted-foreground">{t.loading}</p>
       ) : (
-        <div className="-m-group overflow-hidden rounded-b-card *:overflow-y-hidden *:overscroll-auto">
+        <div className="@container -m-group overflow-hidden rounded-b-card *:overflow-y-hidden *:overscroll-auto">
           {station[lane].length === 0 ? (
             <NoRows {...{ lane, station }} isFiltered={model.appliedCount > 0} />
           ) : (
@@ -125,6 +126,8 @@ interface RowsProps extends Omit<LaneProps, "model"> {
 }
 
 const TO_SHELVE_COLUMNS = 6;
+/** In a narrow table the due day is under the ticket's number. */
+const NOT_NARROW = "@max-4xl:hidden";
 
 const idOf = ({ id }: ShelfStationRow) => id;
 
@@ -144,8 +147,8 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
           <TableHead>{t.garmentsColumnCustomer}</TableHead>
           <TableHead>{t.ordersColumnWork}</TableHead>
           {lane === "onShelf" && <TableHead>{t.garmentsColumnShelf}</TableHead>}
-          <TableHead>{t.garmentsColumnDue}</TableHead>
-          <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
+          <TableHead className={NOT_NARROW}>{t.garmentsColumnDue}</TableHead>
+          <TableHead className={cn("text-right", NOT_NARROW)}>{t.garmentsColumnPrice}</TableHead>
           <TableHead>
             <span className="sr-only">{t.shelvesShelve}</span>
           </TableHead>
@@ -187,15 +190,17 @@ const Row = memo(function Row(props: RowProps) {
   const t = useStrings();
   const { row, lane, brand } = props;
   const { garment, order } = row;
+  const dueDay = <DueDay day={row.dueDate} overdue={row.overdue} brand={brand} />;
   const isBack = garment.status === "ready_for_delivery" || garment.status === "returned_from_designer";
   return (
     <LinkedRow isGrouped={props.isGrouped}>
       <TableCell>
-        <div className="flex items-center gap-near">
+        <div className="flex items-center gap-x-near @max-4xl:flex-wrap">
           <GarmentLink garment={garment} order={order} />
           {row.overdue && <OverdueBadge />}
           {lane === "toShelve" && isBack && <Badge variant="info">{t.shelvesNeedsBin}</Badge>}
         </div>
+        <p className="text-xs @4xl:hidden">{dueDay}</p>
       </TableCell>
       <CustomerCell name={order.customerName} />
       <TableCell>
@@ -206,10 +211,8 @@ const Row = memo(function Row(props: RowProps) {
           <Latin className="font-mono text-lg font-title whitespace-nowrap">{row.binLabel ?? "—"}</Latin>
         </TableCell>
       )}
-      <TableCell>
-        <DueDay day={row.dueDate} overdue={row.overdue} brand={brand} />
-      </TableCell>
-      <TableCell className="text-right">
+      <TableCell className={NOT_NARROW}>{dueDay}</TableCell>
+      <TableCell className={cn("text-right", NOT_NARROW)}>
         <MoneyText money={row.lineTotal} />
       </TableCell>
       <ActionsCell>

@@ -71,7 +71,7 @@ export function LogCard({ status: { errorCount }, logPath, openLogs }: SyncScree
   const t = useStrings();
   return (
     <Card>
-      <CardContent className="grid gap-field">
+      <CardContent className="grid grid-cols-1 gap-field">
         <SectionHeading title={t.syncErrorsTitle} intro={t.syncErrorsKeptNote} />
         {errorCount === 0 ? (
           <p className="text-muted-foreground">{t.syncErrorsEmpty}</p>

@@ -28,7 +28,7 @@ export function TrialResults({ model }: { readonly model: TrialsModel }) {
   if (!list || !brand || !today) return <ScreenLoading />;
   if (rows.length === 0) return <NoTrials model={model} />;
   return (
-    <div className="overflow-hidden rounded-card border bg-card *:overscroll-auto">
+    <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto">
       <Table>
         <TableBody>
           {rows.map((row) => (
@@ -95,8 +95,9 @@ const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog
         </div>
       </TableCell>
       <TableCell className="w-full max-w-0">
-        <div className="flex gap-tight">
-          <bdi className="truncate">{order.customerName}</bdi>·
+        <div className="flex gap-x-tight @max-4xl:flex-col">
+          <bdi className="truncate">{order.customerName}</bdi>
+          <span className="@max-4xl:hidden">·</span>
           <Latin className="shrink-0 text-muted-foreground">{order.customerPhone}</Latin>
         </div>
       </TableCell>

@@ -32,7 +32,7 @@ export function Holding({ desk, designerId }: { readonly desk: PayDesk; readonly
     <>
       <TableHead>{t.garmentsColumnTicket}</TableHead>
       <TableHead>{t.garmentsColumnCustomer}</TableHead>
-      <TableHead className="max-sm:hidden">{t.garmentsColumnDue}</TableHead>
+      <TableHead className="@max-xs:hidden">{t.garmentsColumnDue}</TableHead>
     </>
   );
   return (
@@ -55,7 +55,7 @@ export function Holding({ desk, designerId }: { readonly desk: PayDesk; readonly
               <TableCell>
                 <bdi>{order.customerName}</bdi>
               </TableCell>
-              <TableCell className="max-sm:hidden">
+              <TableCell className="@max-xs:hidden">
                 {dueDate && <Latin>{dayText(dueDate, desk.brand)}</Latin>}
               </TableCell>
             </LinkedRow>

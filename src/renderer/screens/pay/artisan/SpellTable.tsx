@@ -43,8 +43,8 @@ export function SpellTable({
     <>
       <TableHead>{t.designColumnTaken}</TableHead>
       <TableHead>{t.garmentsColumnTicket}</TableHead>
-      <TableHead className="max-sm:hidden">{t.garmentsColumnCustomer}</TableHead>
-      <TableHead className="max-sm:hidden">{t.designColumnEnded}</TableHead>
+      <TableHead className="@max-4xl:hidden">{t.garmentsColumnCustomer}</TableHead>
+      <TableHead className="@max-4xl:hidden">{t.designColumnEnded}</TableHead>
       <TableHead>{t.designColumnOutcome}</TableHead>
       {around.record.isPerGarment && (
         <>
@@ -89,10 +89,10 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
         <Latin>{dayIn(brand, zone, spell.assignedAt)}</Latin>
       </TableCell>
       <TableCell>{subject ? <GarmentLink {...subject} /> : DASH}</TableCell>
-      <TableCell className="max-w-40 truncate max-sm:hidden">
+      <TableCell className="max-w-40 truncate @max-4xl:hidden">
         <bdi>{subject?.order.customerName}</bdi>
       </TableCell>
-      <TableCell className="max-sm:hidden">
+      <TableCell className="@max-4xl:hidden">
         {spell.endedAt && <Latin>{dayIn(brand, zone, spell.endedAt)}</Latin>}
       </TableCell>
       <TableCell>

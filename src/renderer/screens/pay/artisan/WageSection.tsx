@@ -60,8 +60,8 @@ function MonthTable({ months }: { readonly months: readonly AccruedMonth[] }) {
   const heads = (
     <>
       <TableHead>{t.designWageMonth}</TableHead>
-      <TableHead className="max-sm:hidden">{t.designWageDays}</TableHead>
-      <TableHead className="text-right max-lg:hidden">{t.designWageAmount}</TableHead>
+      <TableHead className="@max-lg:hidden">{t.designWageDays}</TableHead>
+      <TableHead className="text-right @max-xl:hidden">{t.designWageAmount}</TableHead>
       <TableHead className="text-right">{t.designWageNet}</TableHead>
     </>
   );
@@ -90,8 +90,8 @@ function WageMonthRow({ accrued }: { readonly accrued: AccruedMonth }) {
           <AdjustmentLine key={adjustment.id} adjustment={adjustment} />
         ))}
       </TableCell>
-      <TableCell className="max-sm:hidden">{fill(t.countOf, { n: daysCovered, total: daysInMonth })}</TableCell>
-      <TableCell className="text-right max-lg:hidden [&_[dir]]:font-text">
+      <TableCell className="@max-lg:hidden">{fill(t.countOf, { n: daysCovered, total: daysInMonth })}</TableCell>
+      <TableCell className="text-right @max-xl:hidden [&_[dir]]:font-text">
         <MoneyText money={amount} />
       </TableCell>
       <TableCell className="text-right">
