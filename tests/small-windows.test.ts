@@ -21,6 +21,9 @@ test("in a small window every table and button is in sight, or one scroll down",
   const screens = {
     tags: () => goTo(page, ROUTES.printTags.path),
     payouts: () => goTo(page, ROUTES.payouts.path),
+    orders: () => goTo(page, ROUTES.orders.path),
+    artisans: () => goTo(page, ROUTES.design.path),
+    shelves: () => goTo(page, ROUTES.shelves.path),
     return: () => startReturn(manager, ticket, piece?.barcode ?? ""),
   };
   const faults: string[] = [];

@@ -119,7 +119,7 @@ export function VariantGrid({ label, choice }: ChoiceProps) {
                 </th>
               )}
               {cells.map(({ key, name, variant }) => (
-                <td key={key} className="relative h-22 min-w-28 p-0">
+                <td key={key} className="relative h-22 min-w-20 p-0">
                   {variant ? (
                     <SoldCell
                       {...{ name, variant, choice }}

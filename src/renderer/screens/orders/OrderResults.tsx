@@ -155,9 +155,7 @@ const OrderRow = memo(function OrderRow({
       <TableCell className={NOT_NARROW}>
         <Amount money={totals.computedGrossTotal} />
       </TableCell>
-      <TableCell className={WIDE_ONLY}>
-        {discount.amount === 0 ? "—" : <Amount money={discount} />}
-      </TableCell>
+      <TableCell className={WIDE_ONLY}>{discount.amount === 0 ? "—" : <Amount money={discount} />}</TableCell>
       <TableCell className={NOT_NARROW}>
         <Amount money={totals.computedAmountPaid} />
       </TableCell>
