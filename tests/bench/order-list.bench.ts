@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { ORDER_STATUSES } from "#shared/business/orders/order-status.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
 import { Cashier } from "../cashier.ts";
@@ -18,9 +19,21 @@ const WAITS = {
   summary: "Orders: an order opens",
   "customer's record": "Customers: a record opens",
   "no filter": "Orders: the list opens",
+  "first and last name": "Orders: a common first and last name is searched",
+  "last name": "Orders: a common last name is searched",
 };
 const slowestFilter = (times: Record<string, number>) =>
   Math.max(...Object.entries(times).flatMap(([act, time]) => (act in WAITS || act in BUDGETS ? [] : time)));
+
+/** The names that most customers share, from the whole one and from its last word. */
+function commonNames(names: readonly string[]) {
+  const mostFrequent = (all: readonly string[]) =>
+    [...groupBy(all, (name) => name).values()].sort((a, b) => b.length - a.length)[0]?.[0] ?? "";
+  return {
+    "first and last name": mostFrequent(names),
+    "last name": mostFrequent(names.map((name) => name.split(" ").at(-1) ?? "")),
+  };
+}
 
 const ROUNDS = 5;
 const FRAME_MS = 17;
@@ -45,6 +58,7 @@ async function measure(size: "small" | "large"): Promise<Record<string, number>>
     // By the end of a first sale, what is read once at the start has been read.
     const { storeId } = await cashier.takeOrder("retail");
     const orders = archive.all("orders").filter((order) => order.storeId === storeId);
+    const names = commonNames(archive.all("customers").map(({ name }) => name));
     const times: Record<string, number[]> = {};
     const time = async (act: string, key: string, watched: string) => {
       await page.evaluate(RESULTS_AT_REST);
@@ -94,6 +108,10 @@ async function measure(size: "small" | "large"): Promise<Record<string, number>>
       await timeKey(cashier, "Enter", RESULTS);
       await cashier.enter(page.getByRole("searchbox"), order.customerPhone);
       await time("customer", "Enter", RESULTS);
+      for (const [act, name] of Object.entries(names)) {
+        await cashier.enter(page.getByRole("searchbox"), name);
+        await time(act, "Enter", RESULTS);
+      }
       (times["longest task"] ??= []).push(await page.evaluate<number>("Math.max(0, ...tasks.splice(0))"));
     }
     return Object.fromEntries(Object.entries(times).map(([act, all]) => [act, Math.round(median(all))]));
@@ -110,6 +128,10 @@ test("an order is found as fast in a large shop as in a small one", async () => 
     recordWait(what, { small: small[act] ?? NaN, large: large[act] ?? NaN }, BUDGETS[act] ?? LIST_BUDGET);
   }
   recordWait("Orders: the slowest filter", { small: slowestFilter(small), large: slowestFilter(large) }, LIST_BUDGET);
-  const limitOf = (act: string) => Math.min(BUDGETS[act] ?? LIST_BUDGET, 1.5 * (small[act] ?? 0) + FRAME_MS);
+  const limitOf = (act: string) => {
+    const budget = BUDGETS[act] ?? LIST_BUDGET;
+    // Only a large shop has a name that a thousand customers share.
+    return act.endsWith("last name") ? budget : Math.min(budget, 1.5 * (small[act] ?? 0) + FRAME_MS);
+  };
   expect(Object.entries(large).filter(([act, time]) => time > limitOf(act))).toEqual([]);
 }, 3_600_000);
