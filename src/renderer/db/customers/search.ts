@@ -1,6 +1,6 @@
 import { combineLatest, firstValueFrom, map, type Observable } from "rxjs";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
-import type { Customer } from "#shared/collections/customer/customer.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { digitsOf } from "#shared/utils/phone.ts";
 import { foldDigitsToAscii, nameTokensFor } from "#shared/utils/text-folding.ts";
@@ -55,14 +55,17 @@ export async function customerIdsOfTerm(
   return [...new Set(found.flatMap(({ id }) => idsOf(id)))];
 }
 
-/** The same search, for a name and a phone that are at hand. */
-export function customerMatcher(
+/**
+ * The same search, by the name and the phone that are printed on an order's ticket. The customer's record may have been
+ * changed since.
+ */
+export function ticketMatcher(
   term: string,
   country: CountryCode | undefined,
-): (customer: Pick<Customer, "name" | "phone">) => boolean {
+): (order: Pick<Order, "customerName" | "customerPhone">) => boolean {
   const tests = testsOf(term, country);
-  return ({ name, phone }) => {
-    const keys = { words: nameTokensFor(name).join(" "), phoneKey: phoneKeyIn(country, phone) };
+  return ({ customerName, customerPhone }) => {
+    const keys = { words: nameTokensFor(customerName).join(" "), phoneKey: phoneKeyIn(country, customerPhone) };
     return tests.some((matches) => matches(keys));
   };
 }

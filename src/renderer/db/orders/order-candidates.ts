@@ -9,9 +9,11 @@ import { compareInstants } from "#shared/utils/instants.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { customerIdsOfTerm } from "#ui/db/customers/search.ts";
+import { brandCountry } from "#ui/db/customers/phones.ts";
+import { customerIdsOfTerm, ticketMatcher } from "#ui/db/customers/search.ts";
 import { deviceCodesOnOrders, ORDER_NUMBER_INDEX, ticketIn$, type TicketSearch } from "#ui/db/orders/ticket-lookup.ts";
 import { idsWithHandOver$, unfinishedOrders$ } from "#ui/db/orders/unfinished-orders.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { Selector } from "#ui/db/store/query.ts";
 import { matcherOf, testsOf } from "#ui/db/store/selector.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -87,11 +89,26 @@ function ofTerm$(database: TillDatabase, query: OrderListQuery, term: string, li
     switchMap((customerIds) => ordersOfCustomers$(database, query, customerIds, limit)),
   );
   // The number 0912 is also how the phones of half a town begin, and their newer orders would push it off the list.
-  const byText$ = combineLatest([byNumber$, byCustomer$]).pipe(map((lists) => distinct(lists.flat()).slice(0, limit)));
+  const byText$ = combineLatest([byNumber$, union$([byCustomer$, ofTickets$(database, query, term)], limit)]).pipe(
+    map((lists) => distinct(lists.flat()).slice(0, limit)),
+  );
   return ticketIn$(database, { brandId, term }).pipe(
     switchMap((parts) => (parts ? numbered$([parts.deviceCode], parts.orderNumber) : byText$)),
   );
 }
+
+/** Finds unfinished orders also by what their ticket says, because the customer may have been renamed since. */
+const ofTickets$ = (database: TillDatabase, query: OrderListQuery, term: string): Orders$ =>
+  defer(() => brandCountry(database, query.brandId)).pipe(
+    switchMap((country) => {
+      const isOnTicket = ticketMatcher(term, country);
+      const passesFilters = filterOf(query);
+      return unfinishedOrders$(database, query).pipe(
+        map((rows) => rows.map(({ order }) => order).filter((order) => passesFilters(order) && isOnTicket(order))),
+        distinctUntilChanged((before, after) => sameJson(before, after)),
+      );
+    }),
+  );
 
 /** From about this many customers on, some of the branch's newest orders are theirs, and are found sooner that way. */
 const MANY_CUSTOMERS = 600;
@@ -132,8 +149,7 @@ function unfinished$(database: TillDatabase, query: OrderListQuery, status: Orde
           map(([all, ids]) => all.filter(({ order }) => ids.has(order.id))),
         )
       : all$.pipe(map((all) => all.filter(({ statusInShop }) => statusInShop === status)));
-  const passesFilters = matcherOf(testsOf(orderSchema, baseSelector(query)));
-  return ofStatus$.pipe(map((rows) => rows.map(({ order }) => order).filter(passesFilters)));
+  return ofStatus$.pipe(map((rows) => rows.map(({ order }) => order).filter(filterOf(query))));
 }
 
 /** A few more than the list shows, to allow for the rare candidate that turns out to have another status. */
@@ -234,6 +250,8 @@ const union$ = (reads: readonly Orders$[], limit: number): Orders$ =>
   );
 
 const distinct = (orders: readonly Order[]): Order[] => [...new Map(orders.map((order) => [order.id, order])).values()];
+
+const filterOf = (query: FilteredBranch) => matcherOf(testsOf(orderSchema, baseSelector(query)));
 
 function baseSelector(query: FilteredBranch): Selector<"orders"> {
   const { brandId, storeId, paymentStatuses, businessLines } = query;

@@ -105,6 +105,15 @@ test.each([40, 700])(
   },
 );
 
+test("an unfinished order is found by the name and phone on its ticket, and by those that its customer has now", async () => {
+  const ticket = { customerId: "omid", customerName: "Umeed Khan", customerPhone: "0935 111 2233" };
+  await addOrder(10, ["with_designer"], ticket);
+  await addOrder(11, ["pending"], { ...ticket, storeId: "bazaar" });
+  for (const term of ["khan umeed", "2233"]) expect(numbersOf(await firstValueFrom(list$({ term })))).toEqual([10]);
+  expect(numbersOf(await firstValueFrom(list$({ term: "omid" })))).toEqual([10, 1]);
+  expect(numbersOf(await firstValueFrom(list$({ term: "umeed", businessLines: ["womens"] })))).toEqual([]);
+});
+
 test("an order whose number was typed is listed behind the many newer ones of a customer with that phone", async () => {
   for (let n = 10; n < 80; n++) await addOrder(n, ["pending"], { customerId: "omid" });
   const list = await firstValueFrom(list$({ term: "3" }));

@@ -89,5 +89,5 @@ test.each([
   const omid = { id: "omid", brandId, deletedAt: "", name: "Omid", nameTokens: ["omid"] };
   await database.customers.insert(documentFor("customers", { ...omid, phoneNormalized: "09155500012" }));
   await addOrder("GONE", 12);
-  expect(await firstValueFrom(garmentTermSelector$(database, { brandId, term }))).toEqual(narrowing);
+  expect(await firstValueFrom(garmentTermSelector$(database, { brandId, term }))).toMatchObject(narrowing);
 });

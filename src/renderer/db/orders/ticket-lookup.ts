@@ -6,7 +6,8 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { DEVICE_CODE_PATTERN } from "#shared/utils/codes.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { customerIdsOfTerm } from "#ui/db/customers/search.ts";
+import { brandCountry } from "#ui/db/customers/phones.ts";
+import { customerIdsOfTerm, ticketMatcher } from "#ui/db/customers/search.ts";
 import { garmentsOf$ } from "#ui/db/orders/order-view.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -141,7 +142,12 @@ export type GarmentNarrowing =
   /** The number of an order or a garment. There is no order id until the order has arrived. */
   | { readonly kind: "ticket"; readonly orderIds: readonly string[]; readonly detailNumber?: number }
   /** An order number without its till, or a customer's name or phone. */
-  | { readonly kind: "text"; readonly orderIds: readonly string[]; readonly customerIds: readonly string[] };
+  | {
+      readonly kind: "text";
+      readonly orderIds: readonly string[];
+      readonly customerIds: readonly string[];
+      readonly isOnTicket: ReturnType<typeof ticketMatcher>;
+    };
 
 /** Emits once, except for a full number, which may be scanned before its order has arrived from another till. */
 export function garmentTermSelector$(database: TillDatabase, { brandId, term }: Term): Observable<GarmentNarrowing> {
@@ -165,11 +171,12 @@ function ofTicket$(database: TillDatabase, brandId: string, parts: OrderNumberPa
 
 async function ofText(database: TillDatabase, brandId: string, term: string): Promise<GarmentNarrowing> {
   const orderNumber = bareOrderNumber(term);
-  const [orderIds, customerIds] = await Promise.all([
+  const [orderIds, customerIds, country] = await Promise.all([
     orderNumber === undefined ? [] : orderIdsOfNumber(database, brandId, orderNumber),
     customerIdsOfTerm(database, { brandId, term }),
+    brandCountry(database, brandId),
   ]);
-  return { kind: "text", orderIds, customerIds };
+  return { kind: "text", orderIds, customerIds, isOnTicket: ticketMatcher(term, country) };
 }
 
 /** The orders with this number, whichever till issued it. */

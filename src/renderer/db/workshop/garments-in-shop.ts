@@ -60,7 +60,9 @@ export function narrow(
   if (narrowing.kind === "all") return rows;
   const orderIds = new Set(narrowing.orderIds);
   const customerIds = new Set(narrowing.customerIds);
-  return rows.filter(({ order }) => orderIds.has(order.id) || customerIds.has(order.customerId));
+  return rows.filter(
+    ({ order }) => orderIds.has(order.id) || customerIds.has(order.customerId) || narrowing.isOnTicket(order),
+  );
 }
 
 /** Garments taken at the same instant are sorted by their number. */

@@ -344,8 +344,12 @@ test("the garments of forty customers with one name are all found, in the shop a
     const { rows } = await firstValueFrom(garmentList$(database, { ...query, ...anything, takenRange }));
     expect(idsOf(rows)).toEqual(Array.from({ length: 40 }, (_, at) => `${49 - at}`));
   }
-  const board$ = designerBoard$(database, { ...query, path: "hand", range: days(0), today });
-  expect((await firstValueFrom(board$)).waiting).toHaveLength(20);
+  const boardOf = (term: string) =>
+    firstValueFrom(designerBoard$(database, { ...query, term, path: "hand", range: days(0), today }));
+  expect((await boardOf("ali")).waiting).toHaveLength(20);
+
+  await take("renamed", {}, { customerId: "ali-10", customerName: "Aly" });
+  expect(idsOf((await boardOf("aly")).waiting)).toEqual(["renamed"]);
 });
 
 test("a garment that moves between the shop's statuses is in exactly one of them at any moment", async () => {

@@ -3,7 +3,7 @@ import type { TrialBucket } from "#shared/business/workshop/trials.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { foldLettersForMatching, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
-import { customerMatcher } from "#ui/db/customers/search.ts";
+import { ticketMatcher } from "#ui/db/customers/search.ts";
 import type { TrialRow } from "#ui/db/trials/trials-list.ts";
 import { isChosen } from "#ui/db/workshop/garment-rows.ts";
 
@@ -48,15 +48,22 @@ export const filtersInForce = (chosen: TrialFilters, options: ReturnType<typeof 
 export const countFilters = ({ lines, states, artisanId, rushOnly }: TrialFilters): number =>
   [lines.length > 0, states.length > 0, artisanId !== EVERY_ARTISAN, rushOnly].filter(Boolean).length;
 
+interface TrialSearch {
+  readonly term: string;
+  readonly country: CountryCode | undefined;
+  /** The customers whom the term means by their present name or phone. */
+  readonly customerIds?: readonly string[] | undefined;
+}
+
 export function shownRows(
   rows: readonly TrialRow[],
-  { term, country }: { readonly term: string; readonly country: CountryCode | undefined },
+  { term, country, customerIds = [] }: TrialSearch,
   { lines, states, artisanId, rushOnly }: TrialFilters,
 ): readonly TrialRow[] {
-  const matches = termMatcher(term, country);
+  const isMeant = termMatcher(term, country);
   return rows.filter(
     (row) =>
-      matches(row) &&
+      (isMeant(row) || customerIds.includes(row.order.customerId)) &&
       isChosen(lines, row.order.businessLine) &&
       isChosen(states, row.bucket) &&
       (artisanId === EVERY_ARTISAN || row.garment.designerId === artisanId) &&
@@ -71,8 +78,6 @@ export const ticketOf = (row: TrialRow): string => formatGarmentNumber(row);
 function termMatcher(term: string, country: CountryCode | undefined): (row: TrialRow) => boolean {
   // Folded, because a scanner on a Persian keyboard layout types Persian digits.
   const number = foldLettersForMatching(withoutDirectionMarks(term));
-  const isCustomer = customerMatcher(term, country);
-  return (row) =>
-    foldLettersForMatching(ticketOf(row)).includes(number) ||
-    isCustomer({ name: row.order.customerName, phone: row.order.customerPhone });
+  const isOnTicket = ticketMatcher(term, country);
+  return (row) => foldLettersForMatching(ticketOf(row)).includes(number) || isOnTicket(row.order);
 }

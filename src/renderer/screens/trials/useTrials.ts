@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts";
+import { garmentTermSelector$, ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts";
 import { type TrialRow, trialsList$ } from "#ui/db/trials/trials-list.ts";
 import { mayRecordTrials } from "#ui/features/order-actions/offers.ts";
 import { useBrand, useBusinessDate } from "#ui/hooks/frame.ts";
@@ -37,6 +37,8 @@ export function useTrials() {
     branch && brand && today && { ...branch, today, workflow: brand.businessLineWorkflow },
   );
   const ticket = useFreshStream(ticketLookup$, branch && { ...branch, thisDeviceId, term });
+  const meant = useFreshStream(garmentTermSelector$, branch && { ...branch, term });
+  const customerIds = meant?.kind === "text" ? meant.customerIds : undefined;
 
   const tabRows = list?.[tab] ?? [];
   const options = filterOptionsOf(tabRows, tab);
@@ -55,7 +57,7 @@ export function useTrials() {
     options,
     filters,
     tabTotal: tabRows.length,
-    rows: shownRows(tabRows, { term, country: brand?.countryCode }, filters),
+    rows: shownRows(tabRows, { term, country: brand?.countryCode, customerIds }, filters),
     appliedCount: otherCount + Number(term !== ""),
     hasOtherFilters: otherCount > 0,
     mayRecord: mayRecordTrials(can),
