@@ -11,6 +11,7 @@ export const BRIDGE_KEY = "korvanest";
 export const INVOKE_CHANNELS = [
   "app:get-info",
   "app:open-logs",
+  "app:is-disk-full",
   "app:hold-quit",
   "terminal:get-info",
   "library:get",

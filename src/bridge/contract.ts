@@ -19,6 +19,8 @@ export type IpcResult<T = unknown> =
 export interface Answers {
   "app:get-info": AppInfo;
   "app:open-logs": void;
+  /** Whether the drive of the page's database is full. The browser often reports only that the database failed. */
+  "app:is-disk-full": boolean;
   /** While held, quitting gives the page a moment to save its last edits. */
   "app:hold-quit": void;
 

@@ -78,6 +78,7 @@ const MAX_EXPORT_BYTES = 64 * 1024 * 1024;
 export const REQUEST_SCHEMAS = {
   "app:get-info": IGNORED,
   "app:open-logs": IGNORED,
+  "app:is-disk-full": IGNORED,
   "app:hold-quit": z.object({ held: z.boolean() }),
 
   "terminal:get-info": IGNORED,

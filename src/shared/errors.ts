@@ -234,7 +234,7 @@ export const appError = (code: ErrorCode, message: string, params?: ErrorParams)
 
 /** The page's storage and the host's files report it each in their own words. */
 export const isDiskFull = ({ message }: Pick<ErrorItem, "message">): boolean =>
-  /QuotaExceededError|ENOSPC/.test(message);
+  /QuotaExceededError|ENOSPC|FILE_ERROR_NO_SPACE/.test(message);
 
 /** An error about one field of an input. A screen chooses its message by the constraint. */
 export const fieldRefusal = (field: string, constraint: string, message: string): AppError =>

@@ -1,3 +1,4 @@
+import { isDriveFull } from "#main/backup/disk.ts";
 import { backupHandlers } from "#main/backup/handlers.ts";
 import { tappeRecordRoute } from "#main/couriers/couriers.ts";
 import { fiscalHandlers } from "#main/fiscal/handlers.ts";
@@ -32,6 +33,7 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
         throw appError("INTERNAL_ERROR", `The log folder could not be opened: ${messageOf(error)}`);
       }
     },
+    "app:is-disk-full": () => isDriveFull(shell.app.folder("sessionData")),
     "app:hold-quit": ({ held }) => services.pageHold.set(held),
 
     "terminal:get-info": () => terminal.readInfo(),

@@ -54,6 +54,7 @@ export function StartupFailed({ failure }: { readonly failure: StartupFailure })
             </code>
           </div>
           <div className="flex flex-wrap gap-near">
+            {kind === "full" && <Button onClick={() => location.reload()}>{t.tryAgain}</Button>}
             <Button variant="outline" onClick={() => void copy()}>
               {isCopied ? t.startupFailedCopied : t.startupFailedCopy}
             </Button>

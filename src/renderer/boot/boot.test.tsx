@@ -80,10 +80,27 @@ test("data that a newer version has stored stays untouched, and the page says to
 
 test.each([
   "The local database failed. QuotaExceededError: Encountered full disk while opening backing store.",
+  "The local database failed. UnknownError: IO error: 000016.ldb: FILE_ERROR_NO_SPACE (WritableFileAppend::8)",
   "ENOSPC: no space left on device, write",
 ])("a full disk is named as the cause of: %s", async (message) => {
   const { text } = show(Promise.reject(appError("STORAGE_UNAVAILABLE", message)));
   await vi.waitFor(() => expect(text()).toContain(t.startupFailedFullNext));
+});
+
+test.each([
+  [true, t.startupFailedFullNext],
+  [false, t.startupFailedGenericNext],
+])("when the database fails without a reason, the host knows whether the disk is full: %s", async (isFull, advice) => {
+  standInForHost({ ...HOST, "app:is-disk-full": () => isFull });
+  const opening = vi.spyOn(indexedDB, "open").mockImplementation(() => {
+    const error = new DOMException("Internal error opening backing store.", "UnknownError");
+    const request = Object.assign(new EventTarget(), { error }) as IDBOpenDBRequest;
+    queueMicrotask(() => request.dispatchEvent(new Event("error")));
+    return request;
+  });
+  const { text } = show(boot());
+  await vi.waitFor(() => expect(text()).toContain(advice));
+  opening.mockRestore();
 });
 
 test("start-up fails if the host cannot identify the till, with the details ready to be copied", async () => {

@@ -1,6 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { log } from "#bridge/page/client.ts";
-import { toAppError } from "#shared/errors.ts";
+import { isDiskFull, toAppError } from "#shared/errors.ts";
 import { ScreenChunkError } from "#ui/routes/screen-chunk-error.ts";
 import { ScreenFailed } from "#ui/routes/ScreenFailed.tsx";
 
@@ -36,10 +36,12 @@ export class ScreenErrorBoundary extends Component<Props, State> {
     const { inline = false, children } = this.props;
     const { failure } = this.state;
     if (!failure) return children;
+    const error = toAppError(failure.error);
+    const kind = isDiskFull(error) ? "full" : "render";
     return (
       <ScreenFailed
-        code={toAppError(failure.error).code}
-        kind={failure.error instanceof ScreenChunkError ? "unavailable" : "render"}
+        code={error.code}
+        kind={failure.error instanceof ScreenChunkError ? "unavailable" : kind}
         inline={inline}
         onRetry={() => this.setState({ failure: null })}
       />

@@ -18,9 +18,11 @@ import { screen } from "#ui/routes/screen-loading.ts";
 import "#ui/routes/ShellRoutes.tsx";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
-import { LanguageProvider } from "#ui/strings/language.tsx";
+import { BUILD_LANGUAGE, LanguageProvider } from "#ui/strings/language.tsx";
+import { stringsFor } from "#ui/strings/string-table.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
+const strings = stringsFor(BUILD_LANGUAGE);
 let database: TillDatabase;
 beforeEach(async () => {
   standInForHost({});
@@ -132,14 +134,17 @@ test.each([
 });
 
 describe("a screen that fails", () => {
-  const fail = () => {
-    throw appError("STORAGE_UNAVAILABLE", "The disk is gone.");
-  };
   const Unreadable = screen("orders", () => Promise.reject(new Error("404")));
 
-  test("can be tried again", async () => {
+  test.each([
+    ["The disk is gone.", strings.screenFailedDetail],
+    ["ENOSPC: no space left on device, write", strings.errorDiskFull],
+  ])("says why, and can be tried again: %s", async (message, detail) => {
     let isBroken = true;
-    const Screen = () => (isBroken ? fail() : "Well again");
+    const Screen = () => {
+      if (isBroken) throw appError("STORAGE_UNAVAILABLE", message);
+      return "Well again";
+    };
     const { container } = await visit(
       "/",
       {},
@@ -147,7 +152,7 @@ describe("a screen that fails", () => {
         <Screen />
       </ScreenErrorBoundary>,
     );
-    expect(container.textContent).toContain("STORAGE_UNAVAILABLE");
+    expect(container.textContent).toContain(`${detail}STORAGE_UNAVAILABLE`);
     isBroken = false;
     act(() => container.querySelector("button")?.click());
     expect(container.textContent).toBe("Well again");

@@ -1,5 +1,5 @@
-import { log } from "#bridge/page/client.ts";
-import { appError } from "#shared/errors.ts";
+import { log, tryInvoke } from "#bridge/page/client.ts";
+import { appError, isDiskFull, toAppError } from "#shared/errors.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { drive } from "#ui/db/store/drive.ts";
 import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
@@ -35,7 +35,7 @@ export class IndexedDbPort implements StoragePort {
 
   /** Without a version, it opens the stored one. With a higher one, `upgrade` runs first. */
   #open(version?: number, upgrade?: (transaction: IDBTransaction, fail: Fail) => void): Promise<void> {
-    return new Promise((resolve, reject) => {
+    return new Promise<void>((resolve, reject) => {
       const request = indexedDB.open(this.#name, version);
       request.addEventListener("upgradeneeded", () => {
         if (request.transaction) upgrade?.(request.transaction, reject);
@@ -49,7 +49,7 @@ export class IndexedDbPort implements StoragePort {
         this.#opened = database;
         resolve();
       });
-    });
+    }).catch(rejectWithCause);
   }
 
   /** After a disk error the browser closes the connection, and tells nothing to a transaction that had just begun. */
@@ -105,7 +105,9 @@ export class IndexedDbPort implements StoragePort {
     return running
       .catch(async (error: unknown) => {
         const { ended, operations } = progress;
-        if (!ended || !operations || !(await this.#holds(operations).catch(() => false))) throw error;
+        if (!ended || !operations || !(await this.#holds(operations).catch(() => false))) {
+          return rejectWithCause(error);
+        }
         log.warn("db", "the browser closed the local database after a write was stored, and did not say so");
         return { value: ended.value, order };
       })
@@ -222,4 +224,12 @@ function undo(transaction: IDBTransaction): void {
 function storageFailure(error: DOMException | null): unknown {
   const reason = error ? `${error.name}: ${error.message}` : "The transaction was aborted.";
   return appError("STORAGE_UNAVAILABLE", `The local database failed. ${reason}`);
+}
+
+/** On a full disk the browser often names no cause, and only the host knows how much room there is. */
+async function rejectWithCause(error: unknown): Promise<never> {
+  const { code, message } = toAppError(error);
+  if (code !== "STORAGE_UNAVAILABLE" || isDiskFull({ message })) throw error;
+  const answer = await tryInvoke("app:is-disk-full");
+  throw answer.ok && answer.value ? appError(code, `${message} ENOSPC: the disk is full.`) : error;
 }

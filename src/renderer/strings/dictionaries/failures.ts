@@ -13,7 +13,7 @@ const en = {
     "Install the newest version of the till and open it again. Do not delete anything. If this page comes back, call support and give them the code below.",
   startupFailedFullBody: "This computer’s disk is full, so the till cannot open. Nothing is lost.",
   startupFailedFullNext:
-    "Empty the recycle bin, or move large files such as films to another drive. Do not delete the till’s own files. Then close the program and open it again.",
+    "Empty the recycle bin, or move large files such as films to another drive. Do not delete the till’s own files. Then try again.",
   startupFailedGenericBody: "A problem stopped the till from starting.",
   startupFailedStalledBody: "The update of this computer’s data has stopped and is not moving on. Nothing is lost.",
   startupFailedStalledNext:
@@ -63,7 +63,7 @@ const fa: Translated<typeof en> = {
     "تازه‌ترین نسخهٔ صندوق را نصب و دوباره باز کنید. چیزی را پاک نکنید. اگر این صفحه دوباره آمد، با پشتیبانی تماس بگیرید و کد زیر را به آن‌ها بدهید.",
   startupFailedFullBody: "حافظهٔ این رایانه پر است و صندوق باز نمی‌شود. چیزی از دست نرفته است.",
   startupFailedFullNext:
-    "سطل بازیافت را خالی کنید یا فایل‌های بزرگ مثل فیلم‌ها را به حافظهٔ دیگری ببرید. فایل‌های خود صندوق را پاک نکنید. سپس برنامه را ببندید و دوباره باز کنید.",
+    "سطل بازیافت را خالی کنید یا فایل‌های بزرگ مثل فیلم‌ها را به حافظهٔ دیگری ببرید. فایل‌های خود صندوق را پاک نکنید. سپس دوباره تلاش کنید.",
   startupFailedGenericBody: "مشکلی مانع شروع صندوق شد.",
   startupFailedStalledBody: "به‌روزرسانی اطلاعات این رایانه متوقف شده و پیش نمی‌رود. چیزی از دست نرفته است.",
   startupFailedStalledNext:
@@ -111,7 +111,7 @@ const ur: Translated<typeof en> = {
     "پروگرام کا تازہ ترین ورژن انسٹال کر کے دوبارہ کھولیں۔ کچھ حذف نہ کریں۔ اگر یہ صفحہ دوبارہ آئے تو سپورٹ سے رابطہ کریں اور نیچے لکھا کوڈ انہیں بتائیں۔",
   startupFailedFullBody: "اس کمپیوٹر کی ڈسک بھر گئی ہے، اس لیے پروگرام نہیں کھل سکتا۔ کچھ ضائع نہیں ہوا۔",
   startupFailedFullNext:
-    "ری سائیکل بن خالی کریں یا فلموں جیسی بڑی فائلیں کسی اور ڈرائیو پر منتقل کریں۔ پروگرام کی اپنی فائلیں حذف نہ کریں۔ پھر پروگرام بند کر کے دوبارہ کھولیں۔",
+    "ری سائیکل بن خالی کریں یا فلموں جیسی بڑی فائلیں کسی اور ڈرائیو پر منتقل کریں۔ پروگرام کی اپنی فائلیں حذف نہ کریں۔ پھر دوبارہ کوشش کریں۔",
   startupFailedGenericBody: "کسی مسئلے نے پروگرام کو شروع ہونے سے روک دیا۔",
   startupFailedStalledBody: "اس کمپیوٹر کے ڈیٹا کی اپڈیٹ رک گئی ہے اور آگے نہیں بڑھ رہی۔ کچھ ضائع نہیں ہوا۔",
   startupFailedStalledNext:
