@@ -84,10 +84,7 @@ export class LinksStoreLayer extends SizesStoreLayer {
 
   /** Gives the tile to the item and its twin alone. Returns whether they had to leave their group for that. */
   assignOnly(itemId: string, tileId: string | null): boolean {
-    if (this.garment?.isAsked(this.#groupOf(itemId) ?? "") && this.linkedOthers(itemId).length > 0) {
-      this.notify(t("garment.noOnly"));
-      return false;
-    }
+    if (this.#refusesParting(this.atom(itemId))) return false;
     let moved = false;
     this.edit((state) => {
       moved = unlinkItems(this.items, state, [itemId]) > 0;
@@ -97,6 +94,7 @@ export class LinksStoreLayer extends SizesStoreLayer {
   }
 
   unlink(id: string): void {
+    if (this.#refusesParting(this.atom(id))) return;
     this.edit((state) => unlinkItems(this.items, state, [id]));
   }
 
@@ -115,6 +113,7 @@ export class LinksStoreLayer extends SizesStoreLayer {
 
   /** Returns how many groups were split. */
   unlinkFrame(frameId: string): number {
+    if (this.#refusesParting(this.frameItems(frameId))) return 0;
     let split = 0;
     this.edit((state) => (split = frameOwn(this.items, state, frameId, this.#idsIn(frameId))));
     return split;
@@ -188,6 +187,15 @@ export class LinksStoreLayer extends SizesStoreLayer {
         for (const [key, id] of Object.entries(tiles)) if (id === a || id === b) tiles[key] = id === a ? b : a;
       }
     });
+  }
+
+  /** One answer fills all lanes of its question: a strip for some of them would still change the others. */
+  #refusesParting(items: readonly SheetItem[]): boolean {
+    const asked = items.filter((item) => this.garment?.isAsked(groupIdOf(this.state, item)));
+    const ids = asked.map(({ id }) => id);
+    const isRefused = sharedOutside(this.items, this.state, ids).length > 0;
+    if (isRefused) this.notify(t("garment.noOnly"));
+    return isRefused;
   }
 
   /** Whether a tile that only an answer put on the sheet would take the place of one of the design's own. */

@@ -110,11 +110,12 @@ test("what an edit changes of the garment is its answer, and what the answer can
   expect(saved()).toEqual(open().saved());
 });
 
-test("one of several lanes that an answer fills cannot get a strip of its own", () => {
+test("some of the lanes that an answer fills cannot get a strip of their own", () => {
   const { store, entries, notices, saved } = open();
   const lane = store.items.find(({ linkGroup }) => linkGroup === "ring-1")!;
-  expect(store.assignOnly(lane.id, "40")).toBe(false);
-  expect([entries.get("edge")?.textValue, notices.length]).toEqual(["mine", 1]);
+  expect([store.assignOnly(lane.id, "40"), store.unlinkFrame("jeeg")]).toEqual([false, 0]);
+  store.unlink(lane.id);
+  expect([entries.get("edge")?.textValue, notices.length]).toEqual(["mine", 3]);
   expect(saved()).toEqual(open().saved());
 });
 
