@@ -66,7 +66,7 @@ async function prepareCapture(
   ownSetId?: string,
 ) {
   if (!TAPPE_SET_BUSINESS_LINES.some((patterned) => patterned === line.businessLine)) return undefined;
-  const sets = await firstValueFrom(garmentSets$(database, { ...line, ownSetId }));
+  const sets = await firstValueFrom(garmentSets$(database, { ...line, usedIds: ownSetId ? [ownSetId] : [] }));
   if (sets.length === 0) return undefined;
   const [codes, brand, { candidateTileIds, resolveGarmentDesign }] = await Promise.all([
     readTileCodes(database, line.brandId),

@@ -17,16 +17,18 @@ export const lineSetsQuery = ({ brandId, businessLine }: BrandLine) =>
 export const tappeSets$ = (database: TillDatabase, line: BrandLine): Observable<readonly TappeSet[]> =>
   database.tappe_sets.find(lineSetsQuery(line)).$;
 
-/** The line's sets, and the one that an ordered garment was drawn from even if head office has deleted it. */
+/** The line's sets, and those of `usedIds` that head office has deleted: garments were drawn from them. */
 export const garmentSets$ = (
   database: TillDatabase,
-  { ownSetId, ...line }: BrandLine & { readonly ownSetId?: string | undefined },
+  { usedIds, ...line }: BrandLine & { readonly usedIds: readonly string[] },
 ): Observable<readonly TappeSet[]> =>
   tappeSets$(database, line).pipe(
     switchMap(async (sets) => {
-      if (ownSetId === undefined || sets.some(({ id }) => id === ownSetId)) return sets;
-      const deleted = await database.tappe_sets.get(ownSetId);
-      return deleted ? [...sets, { ...deleted, active: false }] : sets;
+      const missingIds = usedIds.filter((usedId) => !sets.some(({ id }) => id === usedId));
+      if (missingIds.length === 0) return sets;
+      const missing = await database.tappe_sets.getMany(missingIds);
+      // A new one may only not have arrived in the live read yet.
+      return [...sets, ...missing.filter(({ deletedAt }) => deletedAt).map((set) => ({ ...set, active: false }))];
     }),
   );
 

@@ -4,7 +4,7 @@ import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { tappeSets$ } from "#ui/db/tappe/reads.ts";
+import { garmentSets$ } from "#ui/db/tappe/reads.ts";
 import { notFoundText } from "#ui/features/tappe/not-found-text.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -17,7 +17,8 @@ export function useDesignWarnings(
   const t = useStrings();
   const { brandId } = useBoot().terminal;
   const isPatterned = TAPPE_SET_BUSINESS_LINES.some((line) => line === businessLine);
-  const sets = useStream(tappeSets$, isPatterned && brandId && businessLine && { brandId, businessLine });
+  const usedIds = garments.flatMap(({ designSetId }) => designSetId ?? []);
+  const sets = useStream(garmentSets$, isPatterned && brandId && businessLine && { brandId, businessLine, usedIds });
   return useMemo(() => {
     const { fields, options } = chain ?? { fields: [], options: [] };
     const warnings = garments.flatMap(({ orderDetailId, entries, designSetId }) => {

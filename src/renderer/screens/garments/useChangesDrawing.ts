@@ -14,7 +14,7 @@ export function useChangesDrawing(
   const isPatterned = TAPPE_SET_BUSINESS_LINES.some((line) => line === businessLine);
   const designs = useStream(garmentDesigns$, isPatterned && { brandId, orderId });
   const ownSetId = designs?.get(id)?.[0]?.setId;
-  const sets = useStream(garmentSets$, ownSetId !== undefined && { brandId, businessLine, ownSetId });
+  const sets = useStream(garmentSets$, ownSetId !== undefined && { brandId, businessLine, usedIds: [ownSetId] });
   const { paramBindings = [], groupBindings = [] } = sets?.find((set) => set.id === ownSetId) ?? {};
   return [...paramBindings, ...groupBindings].some(({ fieldId }) => fieldId && fieldIds.includes(fieldId));
 }

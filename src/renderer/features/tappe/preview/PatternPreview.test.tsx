@@ -147,9 +147,12 @@ test.each([
   await expect.poll(() => document.body.textContent, WAIT).toContain(note);
 });
 
-test("a copy of a garment whose design was retired since says so beside the drawing", async () => {
+test.each([
+  ["retired", { active: false }],
+  ["deleted", { deletedAt: "2026-01-01T00:00:00.000Z" }],
+])("a copy of a garment whose design was %s since says so beside the drawing", async (_what, change) => {
   await database.tappe_sets.insert(classic);
-  await database.tappe_sets.insert(aSet({ id: "rose", name: "Rose", brandId: "b", active: false }));
+  await database.tappe_sets.insert(aSet({ id: "rose", name: "Rose", brandId: "b", ...change }));
   show({ copiedSetId: "rose" });
   const notice = fill(WORDS.designNotFound, { name: "Rose" });
   await expect.poll(() => document.body.textContent, WAIT).toContain(notice);

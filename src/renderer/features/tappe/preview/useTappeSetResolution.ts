@@ -34,7 +34,11 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
   const setsRead = useTolerantStreamState(
     "tappe sets",
     garmentSets$,
-    brandId && { brandId, businessLine, ownSetId: ordered?.design?.setId },
+    brandId && {
+      brandId,
+      businessLine,
+      usedIds: [ordered?.design?.setId, pickedSetId].filter((id) => id !== undefined),
+    },
   );
   const sets = setsRead.value;
   const sources = useMemo(
