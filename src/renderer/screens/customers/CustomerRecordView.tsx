@@ -10,6 +10,7 @@ import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { TypedText } from "#ui/components/TypedText.tsx";
 import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
 import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
@@ -124,10 +125,7 @@ function Identity({ customer: { phone, address, notes, createdAt }, dayText }: C
           </LabelledDetail>
         )}
       </dl>
-      {notes && (
-        // Each line takes its direction from its first letter, but all are aligned to the page's start.
-        <p className="figure-box wrap-anywhere whitespace-pre-wrap [unicode-bidi:plaintext]">{notes}</p>
-      )}
+      {notes && <TypedText text={notes} />}
     </section>
   );
 }

@@ -6,6 +6,7 @@ import type { DayClosing } from "#shared/collections/day-closing/day-closing.sch
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { TypedText } from "#ui/components/TypedText.tsx";
 import { type ClosingScope, takingsMissingFrom$ } from "#ui/db/day-closing/reads.ts";
 import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
 import { useStream } from "#ui/hooks/streams.ts";
@@ -71,7 +72,7 @@ export function FiledClose(props: FiledCloseProps) {
           <MethodTable lines={missing} />
         </>
       )}
-      {closing.notes && <WrittenText text={closing.notes} />}
+      {closing.notes && <TypedText text={closing.notes} />}
       <dl className="flex flex-wrap gap-x-near [&>dd]:me-group [&>dt]:text-muted-foreground">
         <dt>{t.dayClosingFiledBy}</dt>
         <dd>
@@ -125,16 +126,10 @@ function AmendmentLog({ closing: { countedCash, amendments = [] } }: { readonly 
                 {t.dayClosingAmendedBy} · <bdi>{amendment.amendedByName}</bdi>
               </span>
             </p>
-            <WrittenText text={amendment.reason} />
+            <TypedText text={amendment.reason} />
           </li>
         ))}
       </ol>
     </section>
   );
 }
-
-const WrittenText = ({ text }: { readonly text: string }) => (
-  <p dir="auto" className="w-fit wrap-anywhere whitespace-pre-line">
-    {text}
-  </p>
-);

@@ -11,6 +11,7 @@ import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { IconAction } from "#ui/components/IconAction.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { TypedText } from "#ui/components/TypedText.tsx";
 import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
 import { NumberTakenBadge } from "#ui/features/order-actions/NumberTakenBadge.tsx";
@@ -186,11 +187,7 @@ function Description({ garment, brand }: Pick<GarmentRowProps, "garment" | "bran
           ))}
         </p>
       ))}
-      {notes && (
-        <p className="whitespace-pre-line text-muted-foreground wrap-anywhere">
-          <bdi>{notes}</bdi>
-        </p>
-      )}
+      {notes && <TypedText text={notes} className="text-muted-foreground" />}
       {garment.status === "cancelled" && cancellationReason && (
         <p className="text-destructive wrap-anywhere">
           {t.orderCancelReason} <bdi className="font-title">{cancellationReason}</bdi>

@@ -10,6 +10,7 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { TypedText } from "#ui/components/TypedText.tsx";
 import { customerOfOrder, type OrderCustomer } from "#ui/db/customers/same-customer.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
@@ -191,11 +192,7 @@ function TermsCard({ model }: ModelProps) {
             {t.orderPromisedDate}: <Latin className="font-title">{dayText(promisedDeliveryDate, model.brand)}</Latin>
           </p>
         )}
-        {notes && (
-          <p dir="auto" className="whitespace-pre-line text-muted-foreground wrap-anywhere">
-            {notes}
-          </p>
-        )}
+        {notes && <TypedText text={notes} className="text-muted-foreground" />}
       </div>
     </SummaryCard>
   );

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { pieceRateLinesTotal } from "#shared/business/pay/artisan-pay.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { Popover, PopoverContent, PopoverTitle, PopoverTrigger } from "#ui/components/Popover.tsx";
+import { TypedText } from "#ui/components/TypedText.tsx";
 import { PieceRateBreakdownList } from "#ui/features/workshop/PieceRateBreakdown.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -46,11 +47,7 @@ export const ReasonPopover = ({ label, name, reason, children }: ReasonPopoverPr
     </PopoverTrigger>
     <PopoverContent align="start" className="w-80">
       <PopoverTitle>{label}</PopoverTitle>
-      {reason && (
-        <p dir="auto" className="wrap-anywhere whitespace-pre-line">
-          {reason}
-        </p>
-      )}
+      {reason && <TypedText text={reason} />}
       {children}
     </PopoverContent>
   </Popover>
