@@ -1,4 +1,4 @@
-import { from } from "rxjs";
+import { auditTime, merge, Observable, startWith, switchMap } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { isCancellable } from "#shared/business/orders/cancelling.ts";
 import { formatOrderNumber, formatPayoutNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
@@ -7,6 +7,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { findOpenSpell } from "#ui/db/garments/read-garment.ts";
 import { garmentOfRefused, isUnknownToHeadOffice } from "#ui/db/outbox/outbox.ts";
@@ -40,11 +41,24 @@ export interface RefusedLabel {
   readonly to?: string | undefined;
 }
 
-/** Labels by outbox row id. A document that is gone, or of a kind that staff do not see, has none. */
+const CALM_MS = 250;
+
+/**
+ * Labels by outbox row id. A document that is gone, or of a kind that staff do not see, has none. The advice changes with
+ * the documents: what head office has kept instead often arrives after its refusal.
+ */
 export const refusedLabels$: LiveQuery<readonly RefusedRow[], Readonly<Record<string, RefusedLabel>>> = (
   database,
   rows,
-) => from(describeAll(database, rows));
+) =>
+  merge(...keysOf(DESCRIBE).map((name) => changesOf(database, name))).pipe(
+    auditTime(CALM_MS),
+    startWith(undefined),
+    switchMap(() => describeAll(database, rows)),
+  );
+
+const changesOf = (database: TillDatabase, collection: CollectionName): Observable<void> =>
+  new Observable((subscriber) => database.feed.subscribe(collection, () => subscriber.next()));
 
 async function describeAll(database: TillDatabase, rows: readonly RefusedRow[]) {
   const labels: Record<string, RefusedLabel> = {};

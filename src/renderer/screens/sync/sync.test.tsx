@@ -236,8 +236,10 @@ test("only what head office lacks is to be recorded again", async () => {
 test("a refused receipt shows the advice to void it first, until it is voided", async () => {
   await database.payments.insert(documentFor("payments", { id: "p" }));
   const rows = [{ id: "row", collectionName: "payments", documentId: "p" }] as const;
-  const advice = async () => (await firstValueFrom(refusedLabels$(database, rows)))["row"]?.advice;
-  expect(await advice()).toBe("paymentRefusedAdvice");
+  const advices: unknown[] = [];
+  const subscription = refusedLabels$(database, rows).subscribe((labels) => advices.push(labels["row"]?.advice));
+  await vi.waitFor(() => expect(advices).toEqual(["paymentRefusedAdvice"]));
   await database.payments.modify("p", (payment) => ({ ...payment, cancelledAt: payment.paidAt }));
-  expect(await advice()).toBeUndefined();
+  await vi.waitFor(() => expect(advices).toEqual(["paymentRefusedAdvice", undefined]));
+  subscription.unsubscribe();
 });
