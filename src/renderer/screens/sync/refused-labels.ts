@@ -4,10 +4,9 @@ import { isCancellable } from "#shared/business/orders/cancelling.ts";
 import { formatOrderNumber, formatPayoutNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import type { CollectionName } from "#shared/constants/collections.ts";
+import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
-import { keysOf } from "#shared/utils/keys-of.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { findOpenSpell } from "#ui/db/garments/read-garment.ts";
 import { garmentOfRefused, isUnknownToHeadOffice } from "#ui/db/outbox/outbox.ts";
@@ -51,7 +50,7 @@ export const refusedLabels$: LiveQuery<readonly RefusedRow[], Readonly<Record<st
   database,
   rows,
 ) =>
-  merge(...keysOf(DESCRIBE).map((name) => changesOf(database, name))).pipe(
+  merge(...COLLECTION_NAMES.filter((name) => DESCRIBE[name]).map((name) => changesOf(database, name))).pipe(
     auditTime(CALM_MS),
     startWith(undefined),
     switchMap(() => describeAll(database, rows)),
