@@ -98,8 +98,21 @@ function SelectionBar({ list, brand, actions }: Listed & Pick<GarmentResultsProp
 function NoGarments({ model, list: { ticket, ticketReasons }, brand }: Listed & Pick<GarmentResultsProps, "model">) {
   const t = useStrings();
   if (ticket.kind === "not_a_ticket") {
+    // The list opens on today's garments at the counter, and few of those that are looked for are among them.
+    const mayBeHidden = model.search.settled.trim() !== "" && model.hasOtherFilters;
     return model.isNarrowed ? (
-      <EmptyNotice icon={Shirt} title={t.garmentsNoMatch} hint={t.garmentsNoMatchHint} />
+      <EmptyNotice
+        icon={Shirt}
+        title={t.garmentsNoMatch}
+        hint={t.garmentsNoMatchHint}
+        action={
+          mayBeHidden && (
+            <Button variant="outline" onClick={() => model.clearOthers()}>
+              {t.ticketClearOtherFilters}
+            </Button>
+          )
+        }
+      />
     ) : (
       <EmptyNotice icon={Shirt} title={t.garmentsNothingHeld} hint={t.garmentsNothingHeldHint} />
     );

@@ -33,7 +33,7 @@ async function show(garments: readonly Work[], can: (capability: Capability) => 
   for (const [index, [line, fields]] of garments.entries()) {
     const taken = { detailNumber: 1, createdAt: new Date().toISOString(), unitAmount: money(0, "IRT") };
     const { order, garment } = workFor(`${index + 1}`, line, { ...taken, ...fields });
-    await database.orders.insert({ ...order, deviceCode: "T1", orderNumber: index + 1 });
+    await database.orders.insert({ ...order, deviceCode: "T1", orderNumber: index + 1, customerName: "Omid" });
     await database.order_details.insert(garment);
   }
   const session = { ...sessionOf(user, storeId), can };
@@ -61,6 +61,19 @@ test("a scan on a result row replaces the old search term", async () => {
   act(() => void row.dispatchEvent(new KeyboardEvent("keydown", { key: "T", bubbles: true })));
   expect(document.activeElement).toBe(search);
   expect(search).toMatchObject({ selectionStart: 0, selectionEnd: 7 });
+});
+
+test("a customer's older garments are one button away from a search that finds none of today's", async () => {
+  await show([
+    ["womens", { createdAt: LONG_AGO }],
+    ["womens", { status: "with_designer" }],
+  ]);
+  await untilShown(t.garmentsNothingHeld);
+  expect(buttonNamed(t.ticketClearOtherFilters)).toBeUndefined();
+  typeInto(document.querySelector("input[type=search]") as HTMLInputElement, "omid");
+  await untilShown(t.garmentsNoMatch);
+  await pressButton(t.ticketClearOtherFilters);
+  await lists([1, 2]);
 });
 
 test("opens on today's held garments, and each toggle lists the garments that it counts", async () => {
