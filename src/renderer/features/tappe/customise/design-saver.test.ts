@@ -63,6 +63,7 @@ test("a refused save is reported, and sent again only when asked", async () => {
   saves[0]?.answer({ ok: false, code: "VALIDATION_FAILED", params: {} });
   expect(await last).toBe("VALIDATION_FAILED");
   await vi.advanceTimersByTimeAsync(5000);
+  saver.see({ ...stored, includeOutlines: true });
   expect([sent().length, statuses.at(-1)]).toEqual([1, "error"]);
   void saver.flush();
   await vi.advanceTimersByTimeAsync(0);

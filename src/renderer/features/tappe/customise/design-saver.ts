@@ -88,7 +88,8 @@ export function createDesignSaver(
     /** Call it with the design as it is stored, whenever that has changed. */
     see(design: DesignPayload): void {
       seen = design;
-      if (!isSaving) reportIdleStatus();
+      // The status of unsaved changes stays: a refusal would otherwise lose its reason and its button.
+      if (!isSaving && !changesBetween(saved, wanted())) reportIdleStatus();
     },
     /** The payload's name is not read: `rename` changes that. */
     change(payload: DesignPayload): void {
