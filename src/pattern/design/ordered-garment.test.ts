@@ -180,11 +180,11 @@ test.each<[Answers, object]>([
   expect(amend([classic, edited])).toEqual(contentOf(design));
 });
 
-test("a garment that was ordered before its line had designs gets one only when it is chosen or answered", () => {
+test("a garment without a drawing, whose design was made or edited since, gets one only when it is chosen or answered", () => {
   const stored = answering({ chest: 100, edge: ["7"] });
   const { garment } = ordering(resolveGarmentDesign({ ...answering(taken), ...line })!, stored, ORDERED_AT);
-  const designWith = (answers: Answers, createdAt: string, more: Partial<DesignSources> = {}) => {
-    const sets = line.sets.map((set) => ({ ...set, createdAt }));
+  const designWith = (answers: Answers, updatedAt: string, more: Partial<DesignSources> = {}) => {
+    const sets = line.sets.map((set) => ({ ...set, updatedAt }));
     const amended = answering({ chest: 100, edge: ["7"], ...answers });
     return resolveGarmentDesign({ ...amended, sets, tiles, ordered: { garment }, ...more })?.setName;
   };

@@ -43,8 +43,9 @@ export function chooseOrderedSet(
 }
 
 /**
- * For a garment that has no frozen design. If there was none to be had when it was ordered, it gets one only once somebody
- * picks it, or answers a question that names it or decides its strips. Otherwise its drawing was lost.
+ * For a garment that has no frozen design. If the set is as it was at the order, the drawing was lost, and is made now.
+ * Otherwise there may have been nothing to draw: the garment gets a design only once somebody picks it, or answers a
+ * question that names it or decides its strips.
  */
 export function chooseMissingSet(
   sources: Parameters<typeof chooseTappeSet>[0],
@@ -52,7 +53,7 @@ export function chooseMissingSet(
 ): SetChoice {
   const choice = chooseTappeSet(sources);
   const { set, source, choiceField } = choice;
-  if (!set || set.createdAt <= garment.createdAt || source === "picked") return choice;
+  if (!set || set.updatedAt <= garment.createdAt || source === "picked") return choice;
   const stored = storedAnswers(garment);
   const deciding = [choiceField?.id, ...set.groupBindings.map(({ fieldId }) => fieldId)];
   const isAnsweredNow = deciding.some((id) => id && !sameEntry(entryOf(sources, id), entryOf(stored, id)));
