@@ -50,6 +50,7 @@ test.each<[string, IR: unknown, PK: unknown, US: unknown, AE: unknown]>([
   ["10.000", ...Array.from({ length: 4 }, () => "too_many_decimals")] as never,
   ["12.5", "too_many_decimals", "too_many_decimals", 12.5, 12.5],
   ["-200", ...Array.from({ length: 4 }, () => "negative")] as never,
+  ["-1,250", "negative", "negative", "grouping", "grouping"],
   ["10%", no, no, no, no],
 ])("the amount %j means %s in Iran, %s in Pakistan, %s in the US and %s in the Emirates", (text, ...expected) => {
   expect(COUNTRIES.map((country) => read(text, country, MONEY[country]))).toEqual(expected);

@@ -35,7 +35,7 @@ export function readNumber(text: string, rules: NumberRules): NumberReading {
   const value = plain === undefined ? (kind === "measurement" ? fraction(typed, writing) : undefined) : Number(plain);
   // "3." is three metres, or the beginning of 3.5.
   const isUnfinished = kind === "quantity" && /^\.|\.$/.test(typed);
-  if (value === undefined || isUnfinished) return refused(reasonFor(typed, isMoney));
+  if (value === undefined || isUnfinished) return refused(reasonFor(typed, writing, isMoney));
   if (value > max) return refused("too_large");
 
   const stored = roundTo(value, STORED_PLACES);
@@ -105,12 +105,11 @@ function fraction(typed: string, { points }: Writing): number | undefined {
 }
 
 /** Names what is in the way of a number, so that the message can say what to leave out. */
-function reasonFor(typed: string, isMoney: boolean): NumberRefusal {
+function reasonFor(typed: string, writing: Writing, isMoney: boolean): NumberRefusal {
   const unsigned = typed.replace(/^[-\u2212]|[-\u2212]$/, "");
-  const isNumber = (text: string) => plainNumber(text.replace(/[,'’\s]/g, ""), POINT_ONLY) !== undefined;
-  if (!isNumber(unsigned)) return "invalid";
-  if (isMoney && /[,'’\s]/.test(unsigned)) return "grouping";
-  return unsigned === typed ? "invalid" : "negative";
+  if (unsigned !== typed && plainNumber(unsigned, writing) !== undefined) return "negative";
+  const digits = unsigned.replace(/[,'’\s]/g, "");
+  return isMoney && plainNumber(digits, POINT_ONLY) !== undefined ? "grouping" : "invalid";
 }
 
 function roundTo(value: number, places: number): number {

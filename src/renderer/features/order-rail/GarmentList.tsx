@@ -4,6 +4,8 @@ import Printer from "lucide-react/icons/printer";
 import Repeat from "lucide-react/icons/repeat";
 import { deriveOrderDetailTotals } from "#shared/business/orders/order-figures.ts";
 import type { ComposedGarment } from "#shared/business/pricing/compose-garment.ts";
+import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
+import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -19,7 +21,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export const ADD_GARMENT_ID = "add-garment";
 
 interface ListedGarment {
-  readonly garment: { readonly orderDetailId: string; readonly quantity: number };
+  readonly garment: Pick<DraftGarment, "orderDetailId" | "quantity" | "unreadQuantity" | "typedCloth">;
   readonly result: ComposedGarment;
 }
 
@@ -100,11 +102,17 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
   const { orderDetailId, quantity } = garment;
   const cloth = props.cloth?.get(orderDetailId);
   const warning = props.warnings?.get(orderDetailId);
-  const blocking = blockingIssuesOf(visibleIssues(result.issues, props.attempted)).length + (cloth?.stopped ? 1 : 0);
   const summary = garmentSummary(result) || t.orderGarmentUnconfigured;
   const line = { unitAmount: result.unitAmount.amount, quantity, isCancelled: false };
   const lineTotal = deriveOrderDetailTotals(line, currencyCode).computedLineTotal;
   const isSelected = orderDetailId === props.selectedId;
+  // While somebody types in the open garment, its form shows these, and the card does not blink on every key.
+  const countsUnfinished = props.attempted || !isSelected;
+  const isClothUnfinished = countsUnfinished && clothPendingOf(garment.typedCloth) !== undefined;
+  const blocking =
+    blockingIssuesOf(visibleIssues(result.issues, props.attempted)).length +
+    Number(cloth?.stopped === true || isClothUnfinished) +
+    Number(countsUnfinished && garment.unreadQuantity !== undefined);
   const isLocked = props.lockedIds?.has(orderDetailId) ?? false;
   return (
     <li className="flex min-w-0 items-center gap-tight">
@@ -147,7 +155,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
             )}
             {isLocked && t.orderGarmentLocked}
             <span className="flex-1" />
-            {quantity > 1 && <Latin>× {quantity}</Latin>}
+            {quantity > 1 && <Latin className="whitespace-nowrap">× {quantity}</Latin>}
             <MoneyText className="text-sm text-foreground" money={lineTotal} />
           </span>
         </span>

@@ -391,6 +391,7 @@ test("a length that cannot be read is kept with its garment, and no length is so
   typeInto(await vi.waitUntil(lengthBox), "2 or 3");
   await click(WORDS.orderAddGarment);
   await vi.waitUntil(() => !lengthBox());
+  await untilShown(`1 ${WORDS.orderIssuesToFix}`);
 
   // The papers would say 2 metres.
   await click(WORDS.orderPrintOrder);
