@@ -25,6 +25,9 @@ export interface ClothEditing {
   readonly onType: (typed: TypedCloth | undefined) => void;
 }
 
+/** Ends with what may be a decimal sign. Marking 2,5 while it is typed would move the keypad. */
+const UNFINISHED = /[.,/\u060C\u066B]$/;
+
 export type ClothEditor = ReturnType<typeof useClothEditor>;
 
 export function useClothEditor({ value, typed, catalogue, view, onChoose, onType }: ClothEditing) {
@@ -87,7 +90,7 @@ export function useClothEditor({ value, typed, catalogue, view, onChoose, onType
     measure: measureOf(variantId),
     isSearching: mode === "stock" && (isFinderOpen || variantId === undefined),
     lengthText,
-    isLengthInvalid: typed?.length !== undefined && typed.length.trim() !== "" && !/[.\u066B]$/.test(typed.length),
+    isLengthInvalid: typed?.length !== undefined && typed.length.trim() !== "" && !UNFINISHED.test(typed.length),
     note,
 
     setFinderOpen,

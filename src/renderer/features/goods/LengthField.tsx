@@ -1,4 +1,3 @@
-import CircleAlert from "lucide-react/icons/circle-alert";
 import Delete from "lucide-react/icons/delete";
 import { useState } from "react";
 import type { ProductUnit } from "#shared/constants/products.ts";
@@ -36,7 +35,8 @@ export function LengthField(props: LengthFieldProps) {
   /** What was typed here. After any other text, a quick length for one, the keypad begins a new number. */
   const [typed, setTyped] = useState<string>();
   const unitLabel = unitText(unit, t);
-  const [hintId, errorId] = [`${id}-hint`, `${id}-error`];
+  const hintId = `${id}-hint`;
+  const hasHint = invalid || precision > 0;
   return (
     <div className="flex min-w-0 flex-col gap-near">
       <label htmlFor={id} className="text-xs font-label text-muted-foreground">
@@ -51,7 +51,7 @@ export function LengthField(props: LengthFieldProps) {
           autoFocus={props.autoFocus}
           disabled={disabled}
           aria-invalid={invalid}
-          aria-describedby={[precision > 0 && hintId, invalid && errorId].filter(Boolean).join(" ") || undefined}
+          aria-describedby={hasHint ? hintId : undefined}
           className="h-target max-w-40 text-lg! font-title"
           value={value}
           onChange={(event) => {
@@ -62,6 +62,12 @@ export function LengthField(props: LengthFieldProps) {
         />
         {unitLabel && <span className="text-muted-foreground">{unitLabel}</span>}
       </div>
+      {/* Under the keypad it would be out of sight. */}
+      {hasHint && (
+        <div id={hintId} className="text-xs leading-5 text-muted-foreground">
+          {invalid ? <FieldError>{lengthErrorText(precision, t)}</FieldError> : lengthHintText(precision, unitLabel, t)}
+        </div>
+      )}
       <QuickLengthChips
         lengths={quick}
         current={parseLength(value, precision, country)}
@@ -84,22 +90,12 @@ export function LengthField(props: LengthFieldProps) {
           }}
         />
       )}
-      {precision > 0 && (
-        <p id={hintId} className="text-xs text-muted-foreground">
-          {precision === 1
-            ? fill(t.goodsLengthHintOne, { unit: unitLabel })
-            : fill(t.goodsLengthHint, { unit: unitLabel, places: precision })}
-        </p>
-      )}
-      {invalid && (
-        <FieldError id={errorId} className="flex items-center gap-tight">
-          <CircleAlert className="size-4 shrink-0" />
-          {lengthErrorText(precision, t)}
-        </FieldError>
-      )}
     </div>
   );
 }
+
+const lengthHintText = (precision: number, unit: string, t: Strings): string =>
+  precision === 1 ? fill(t.goodsLengthHintOne, { unit }) : fill(t.goodsLengthHint, { unit, places: precision });
 
 function lengthErrorText(precision: number, t: Strings): string {
   if (precision === 0) return t.goodsPiecesError;
