@@ -17,7 +17,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
  * by a normalised key, so the way they were typed does not matter.
  *
  * Two tills can still register the same person while offline. Head office keeps the record that arrives first, and the
- * other one stays at its till, where it is listed as refused.
+ * other one stays at its till, where it is listed as refused until its number is free again.
  */
 
 /** Returns `undefined` until the brand has been replicated to this terminal. */

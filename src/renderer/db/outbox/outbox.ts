@@ -101,9 +101,16 @@ export const retryUnearnedPayouts = (store: DocumentStore): Promise<void> =>
 const isUnearnedPayout = ({ collectionName, failureCode }: SyncState): boolean =>
   collectionName === "designer_payments" && failureCode === "INVARIANT_VIOLATED";
 
-/** Call it whenever a customer has changed at head office: an archived one may be back. */
-export const retryForRestoredCustomers = (store: DocumentStore): Promise<void> =>
-  makePending(store, isForArchivedCustomer, "writes for customers who may have been restored are sent again");
+/**
+ * Call it whenever a customer has changed at head office: an archived one may be back. `freed` are the refused customers
+ * whose phone number nobody else has any more.
+ */
+export const retryForChangedCustomers = (store: DocumentStore, freed: ReadonlySet<string>): Promise<void> =>
+  makePending(
+    store,
+    (row) => isForArchivedCustomer(row) || (row.collectionName === "customers" && freed.has(row.documentId)),
+    "writes that waited for a change of a customer are sent again",
+  );
 
 const isForArchivedCustomer = ({ collectionName, failureCode }: SyncState): boolean =>
   failureCode === "REFERENCE_INACTIVE" && integrityRulesFor(collectionName)?.references["customerId"] !== undefined;

@@ -5,6 +5,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
 import { keptRecordOf } from "#ui/db/customers/phones.ts";
+import { retryForChangedCustomers } from "#ui/db/outbox/outbox.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { localRecordOf, localRecordTables, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
 import type { MustWait } from "#ui/db/replication/push-order.ts";
@@ -81,6 +82,22 @@ const nameKept = (store: DocumentStore, collection: CollectionName, kept: Readon
 /** A document that head office has, or may have, never gets another customer: it would refuse the whole write. */
 const mayBeAtHeadOffice = ({ unsent, notes }: LocalRecord): boolean =>
   [unsent?.base, unsent?.sentEdit, notes?.heldBefore, notes?.sentBefore].some((sign) => sign !== undefined);
+
+/** Call it whenever a customer has changed at head office. */
+export async function retryAfterCustomerChange(store: DocumentStore): Promise<void> {
+  const freed = await store.read(["customers", "sync_state"], ({ customers }) => findFreed(customers));
+  await retryForChangedCustomers(store, freed);
+}
+
+/** Returns the customers who were refused for a phone number that the kept record no longer has. */
+function* findFreed(customers: ReadSteps<"customers">): Steps<ReadonlySet<string>> {
+  const freed = new Set<string>();
+  for (const { document, row, unsent } of yield* readUnsent("customers")) {
+    if (!document || unsent?.base || row?.failureCode !== "DUPLICATE") continue;
+    if ((yield* keptRecordOf(customers, document as object as Customer)).id === document.id) freed.add(document.id);
+  }
+  return freed;
+}
 
 interface Unsettled {
   /** The new customers for whom head office has not answered. */

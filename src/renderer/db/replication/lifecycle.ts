@@ -8,14 +8,9 @@ import { type AppError, toAppError } from "#shared/errors.ts";
 import { currentInstant } from "#shared/utils/current-time.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
-import {
-  reconcileOutbox,
-  retryForRestoredCustomers,
-  retryRefusedWrites,
-  retryUnearnedPayouts,
-} from "#ui/db/outbox/outbox.ts";
+import { reconcileOutbox, retryRefusedWrites, retryUnearnedPayouts } from "#ui/db/outbox/outbox.ts";
 import { CollectionReplication, type ReplicationObserver } from "#ui/db/replication/collection-replication.ts";
-import { namesCustomer } from "#ui/db/replication/customer-order.ts";
+import { namesCustomer, retryAfterCustomerChange } from "#ui/db/replication/customer-order.ts";
 import { claimOutbox, type ForeignWrites } from "#ui/db/replication/foreign-writes.ts";
 import { pushedAfter } from "#ui/db/replication/pay-order.ts";
 import { forgetCheckpoints, type SyncScope } from "#ui/db/replication/pull-state.ts";
@@ -263,7 +258,7 @@ export class ReplicationLifecycle {
     if (answered.length > 0) {
       for (const name of COLLECTION_NAMES.filter(namesCustomer)) this.#replications.get(name)?.push();
     }
-    if (answered.some(({ after }) => !after)) void retryForRestoredCustomers(store);
+    if (answered.some(({ after }) => !after)) void retryAfterCustomerChange(store);
   }
 
   /** The documents of a saga wait until it ends. */
@@ -284,7 +279,7 @@ export class ReplicationLifecycle {
       },
       received: (collection, documents) => {
         status.count({ received: status.latest.received + documents });
-        if (collection === "customers" && documents > 0) void retryForRestoredCustomers(store);
+        if (collection === "customers" && documents > 0) void retryAfterCustomerChange(store);
       },
       sent: (documents) => {
         if (documents > 0) this.#loggedFailures.clear();

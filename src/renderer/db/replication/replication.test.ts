@@ -367,6 +367,19 @@ describe("an order for a new customer whom another till has registered too", () 
     expect(await rows()).toMatchObject([{ documentId: "ours", failureCode: "DUPLICATE" }]);
   });
 
+  test("goes out as it is once the kept record has another number, because head office then takes both", async () => {
+    await replicate("customers");
+    await arrive();
+    expect(sent()).toEqual(["ours"]);
+    push = () => ACCEPTED;
+    const moved = customer("theirs", { phoneNormalized: "0999", version: 2 });
+    emit({ collection: "customers", documents: [onWire(moved)], checkpoint: { updatedAt: "2", id: "x" } });
+    await rest();
+    expect(sent()).toEqual(["ours", "ours"]);
+    await replicate("orders");
+    expect(sent()).toContain("first of ours");
+  });
+
   test("is sent as it is if that record does not come, or head office does not answer for the customer", async () => {
     await replicate("orders", "customers");
     await vi.advanceTimersByTimeAsync(60_000 + RETRY_MS);
