@@ -128,12 +128,12 @@ export const ACTS = {
   async cancelGarment({ database, books, context }, x) {
     const [id, line] = pick(openLines(books), x);
     await cancelGarment(database, id, "Not wanted", await context());
-    line.state = "cancelled";
+    books.cancel([line]);
   },
 
   async cancelOrder({ database, orderId, books, context }) {
     await cancelOrder(database, orderId, "Moved away", await context());
-    for (const line of books.lines.values()) if (line.goods || line.state === "open") line.state = "cancelled";
+    books.cancel([...books.lines.values()].filter(({ goods, state }) => goods || state === "open"));
   },
 
   async sew({ database, books, context }, x) {

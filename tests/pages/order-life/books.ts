@@ -66,7 +66,13 @@ export class OrderBooks {
     for (const one of this.receipts.values()) one.refunds = one.refunds.filter((refund) => refund.id !== id);
   }
 
-  /** The order's discount leaves with goods that nothing replaces. */
+  cancel(lines: readonly Line[]): void {
+    const value = sumOf(lines.map(valueOf));
+    if (value > 0 && value < this.worthBeforeDiscount) this.dropDiscountFor(value);
+    for (const line of lines) line.state = "cancelled";
+  }
+
+  /** The order's discount leaves with what is cancelled, and with goods that nothing replaces. */
   dropDiscountFor(value: number): void {
     const full = this.worthBeforeDiscount;
     const discount = Math.min(this.discount, full);
@@ -84,7 +90,7 @@ export class OrderBooks {
 
   get worthBeforeDiscount(): number {
     const live = [...this.lines.values()].filter(({ state }) => state !== "cancelled");
-    return sumOf(live.map(({ price, pieces, cloth }) => price * pieces + (cloth?.cost ?? 0)));
+    return sumOf(live.map(valueOf));
   }
 
   /** What the shop has kept of the customer's money. */
@@ -110,3 +116,5 @@ export class OrderBooks {
     return sumOf(kept.map(({ rounding }) => rounding));
   }
 }
+
+const valueOf = ({ price, pieces, cloth }: Line): number => price * pieces + (cloth?.cost ?? 0);

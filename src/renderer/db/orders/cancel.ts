@@ -1,5 +1,6 @@
 import {
   defaultClothRestock,
+  discountAfterCancelling,
   type GarmentCancelObstacle,
   garmentCancelObstacle,
   isCancellable,
@@ -8,6 +9,7 @@ import {
   totalsAfterCancelling,
 } from "#shared/business/orders/cancelling.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import { type Acting, garmentOf, orderOf, requireGarment, requireCapability } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { prepareFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
@@ -46,7 +48,8 @@ export async function cancelGarment(
   const { orderId } = garment;
   const order = await orderOf(database, orderId);
   const restocks = options.clothBackInStock ?? defaultClothRestock(garment);
-  const others = (await readGarments(database, order)).filter(({ id }) => id !== garmentId);
+  const garments = await readGarments(database, order);
+  const others = garments.filter(({ id }) => id !== garmentId);
   // A cancelled order has a live garment when another till added one before it heard of the cancellation.
   if (!order.cancelledAt && others.every(({ status }) => status === "cancelled")) {
     return cancelOrder(database, orderId, reason, context, { clothBackInStock: restocks ? [garmentId] : [] });
@@ -54,8 +57,10 @@ export async function cancelGarment(
 
   const salesToReverse = restocks ? await goodsSalesToReverse(database, order, [garment]) : [];
   const writeFinal = await prepareFinalInvoice(database, orderId, context);
+  const discount = loweredDiscount(order, garments, ({ id }) => id !== garmentId);
   if (salesToReverse.length > 0) {
-    const plan = planCancelGarment({ ...changeBy(context), garment: toCancel(garment), reason, salesToReverse });
+    const cancellation = { ...changeBy(context), orderId, reason, salesToReverse, discount };
+    const plan = planCancelGarment({ ...cancellation, garment: toCancel(garment) });
     return (await runOrderChange(database, orderId, plan, context, writeFinal)) ?? { kind: "cancelled" };
   }
 
@@ -69,6 +74,7 @@ export async function cancelGarment(
       { ...cancelled, shelfId: undefined, ...amendedBy(actor) },
       actor,
     );
+    if (discount) yield* patchWithAudit(books.orders, orderId, { discount: discount.after }, actor);
     yield* settleOrder(books, orderId, context, writeFinal);
   });
   return { kind: "cancelled" };
@@ -101,10 +107,17 @@ export async function cancelOrder(
     reason,
     garments: garments.filter(isCancellable).map(toCancel),
     salesToReverse,
+    discount: loweredDiscount(order, garments, (garment) => !isCancellable(garment)),
     leavesOrderOpen,
   });
   const failure = await runOrderChange(database, orderId, plan, context, writeFinal);
   return failure ?? { kind: "cancelled", ...(leavesOrderOpen && { orderLeftOpen: true }) };
+}
+
+function loweredDiscount(order: Order, garments: readonly OrderDetail[], isLeft: (garment: OrderDetail) => boolean) {
+  const { discount: before } = order;
+  const after = discountAfterCancelling(order, garments, isLeft);
+  return before && after && after.amount < before.amount ? { before, after } : undefined;
 }
 
 function requireReason(reason: string): void {

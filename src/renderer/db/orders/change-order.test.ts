@@ -401,6 +401,21 @@ describe("cancelling", () => {
     expect(sumOf(declared)).toBe(1000);
   });
 
+  test("cancelled garments take their share of the order discount along", async () => {
+    const { database, context, first, second, change, view } = await openOrder(undefined, silk(5), undefined);
+    await amendOrderHeader(database, "order", { discount: 2000 }, context);
+    const figures = async () => {
+      const { order, totals } = await view();
+      return [order.discount?.amount, totals.computedTotal.amount];
+    };
+    expect(await figures()).toEqual([2000, 2000]);
+    await cancelGarment(database, second, "Not wanted", context);
+    expect(await figures()).toEqual([1000, 1000]);
+    await change(first, { status: "delivered" });
+    await cancelOrder(database, "order", "Nor the others", context);
+    expect(await figures()).toEqual([500, 500]);
+  });
+
   test("a power cut right after the last garment is cancelled leaves the final invoice declared", async () => {
     const { database, context, deliver, records } = await openCashDesk(1000);
     const handedOver = await deliver();

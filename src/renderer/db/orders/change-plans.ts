@@ -2,6 +2,7 @@ import type { OrderCloth } from "#shared/collections/order-detail/order-detail.b
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { appError } from "#shared/errors.ts";
+import type { Money } from "#shared/utils/money.ts";
 import { insertStep, patchStep, type SagaPlan, type SagaStep } from "#ui/db/sagas/plan.ts";
 import { saleReversalStep, saleStep, stockMovementAudit } from "#ui/db/sagas/stock-steps.ts";
 import type { SaleToReverse } from "#ui/db/stock/order-stock.ts";
@@ -23,8 +24,11 @@ interface Change {
 }
 
 interface Cancellation extends Change {
+  readonly orderId: string;
   readonly reason: string;
   readonly salesToReverse: readonly SaleToReverse[];
+  /** The order discount, where the cancellation lowers it. */
+  readonly discount?: { readonly before: Money; readonly after: Money } | undefined;
 }
 
 export interface GarmentToCancel {
@@ -38,7 +42,6 @@ export interface GarmentToCancel {
 /** The order is cancelled last, so a failure anywhere leaves it open. */
 export function planCancelOrder(
   input: Cancellation & {
-    readonly orderId: string;
     readonly garments: readonly GarmentToCancel[];
     /** Cancels the garments only. */
     readonly leavesOrderOpen?: boolean;
@@ -65,6 +68,7 @@ export function planCancelOrder(
         "the sale is cancelled with the order",
         `The order cancellation was undone, so the piece ${SOLD_AGAIN}`,
       ),
+      ...discountSteps(input),
       ...(input.leavesOrderOpen ? [] : [cancelOrder]),
     ],
   };
@@ -80,8 +84,23 @@ export const planCancelGarment = (input: Cancellation & { readonly garment: Garm
       `The garment cancellation was undone, so its cloth ${SOLD_AGAIN}`,
     ),
     garmentCancellationStep(input.garment, "Cancel the garment", input),
+    ...discountSteps(input),
   ],
 });
+
+const discountSteps = ({ orderId, discount }: Cancellation): SagaStep[] =>
+  discount
+    ? [
+        patchStep({
+          id: "lower-discount",
+          description: "Take the cancelled share off the order discount",
+          collection: "orders",
+          documentId: orderId,
+          fields: { discount: discount.after },
+          compensation: { kind: "restore", fields: { discount: discount.before }, clearFields: [] },
+        }),
+      ]
+    : [];
 
 interface ClothSale extends Change {
   readonly garment: Pick<OrderDetail, "id" | "brandId" | "storeId" | "cloth">;

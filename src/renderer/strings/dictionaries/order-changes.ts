@@ -5,7 +5,8 @@ export const orderChanges = dictionary({
     orderCancelOrderTitle: "Cancel this order?",
     orderCancelOrderHint: "Every garment that has not been handed over is cancelled. This cannot be undone.",
     orderCancelGarmentTitle: "Cancel this garment?",
-    orderCancelGarmentHint: "Its price comes off the order. If it is the last garment, the order is cancelled too.",
+    orderCancelGarmentHint:
+      "Its price and its share of the order discount come off the order. If it is the last garment, the order is cancelled too.",
     orderCancelHoldsMoney: "Money paid stays on the order until it is refunded:",
     orderCancelStaysOpen:
       "Garments that were handed over are still owed for. The others are cancelled, and the order stays open for that payment.",
@@ -56,7 +57,7 @@ export const orderChanges = dictionary({
     orderCancelOrderTitle: "این سفارش لغو شود؟",
     orderCancelOrderHint: "همهٔ لباس‌هایی که تحویل داده نشده‌اند لغو می‌شوند. این کار برگشت ندارد.",
     orderCancelGarmentTitle: "این لباس لغو شود؟",
-    orderCancelGarmentHint: "بهای آن از سفارش کم می‌شود. اگر آخرین لباس باشد، سفارش هم لغو می‌شود.",
+    orderCancelGarmentHint: "بهای آن و سهمش از تخفیف سفارش حذف می‌شود. اگر آخرین لباس باشد، سفارش هم لغو می‌شود.",
     orderCancelHoldsMoney: "مبلغ پرداخت‌شده تا بازپرداخت روی سفارش می‌ماند:",
     orderCancelStaysOpen:
       "بهای لباس‌های تحویل‌شده هنوز تسویه نشده است. بقیه لغو می‌شوند و سفارش برای این پرداخت باز می‌ماند.",
@@ -103,7 +104,8 @@ export const orderChanges = dictionary({
     orderCancelOrderTitle: "یہ آرڈر منسوخ کریں؟",
     orderCancelOrderHint: "جو لباس حوالے نہیں ہوئے وہ سب منسوخ ہو جائیں گے۔ یہ عمل واپس نہیں ہو سکتا۔",
     orderCancelGarmentTitle: "یہ لباس منسوخ کریں؟",
-    orderCancelGarmentHint: "اس کی قیمت آرڈر سے نکل جائے گی۔ اگر یہ آخری لباس ہے تو آرڈر بھی منسوخ ہو جائے گا۔",
+    orderCancelGarmentHint:
+      "اس کی قیمت اور آرڈر کی رعایت میں اس کا حصہ آرڈر سے نکل جائیں گے۔ اگر یہ آخری لباس ہے تو آرڈر بھی منسوخ ہو جائے گا۔",
     orderCancelHoldsMoney: "ادا شدہ رقم واپسی تک آرڈر پر رہے گی:",
     orderCancelStaysOpen:
       "حوالے کیے گئے لباسوں کی رقم ابھی باقی ہے۔ باقی لباس منسوخ ہوں گے اور آرڈر اس ادائیگی کے لیے کھلا رہے گا۔",

@@ -6,6 +6,8 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { type Money, money } from "#shared/utils/money.ts";
+import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
 /*
  * The rules for when a cancellation is allowed. The writers enforce them, and the screens use them to offer the action.
@@ -41,6 +43,27 @@ export function orderCancelObstacle(order: Order, garments: readonly OrderDetail
 export const defaultClothRestock = (garment: OrderDetail): boolean => canEditOrderDetail(garment);
 
 /**
+ * What is cancelled takes its share of the order discount along, as returned goods do: the discount was given for all of
+ * the order. An order of which nothing is left keeps what was agreed.
+ */
+export function discountAfterCancelling(
+  order: Order,
+  garments: readonly OrderDetail[],
+  isLeft: (garment: OrderDetail) => boolean,
+): Money | undefined {
+  const { discount } = order;
+  if (!discount) return undefined;
+  const { currencyCode } = discount;
+  const subtotalOf = (lines: readonly OrderDetail[]) =>
+    orderTotals(order, lines, [], currencyCode).computedSubtotal.amount;
+  const before = subtotalOf(garments);
+  const left = subtotalOf(garments.filter(isLeft));
+  if (left === 0 || left === before) return discount;
+  const counted = Math.min(discount.amount, before);
+  return money(counted - multiplyDivide(counted, before - left, before), currencyCode);
+}
+
+/**
  * Returns an order's totals once all that can still be cancelled is. A cancelled order takes no payments, so it stays open
  * while money is owed for garments already handed over.
  */
@@ -49,6 +72,7 @@ export function totalsAfterCancelling(
   currencyCode: CurrencyCode,
 ): OrderTotals {
   const { order, garments, payments } = view;
-  const kept = isProductionLine(order.businessLine) ? garments.filter(({ status }) => status === "delivered") : [];
-  return orderTotals(order, kept, payments, currencyCode);
+  const isLeft = ({ status }: OrderDetail) => isProductionLine(order.businessLine) && status === "delivered";
+  const discount = discountAfterCancelling(order, garments, isLeft);
+  return orderTotals({ ...order, discount }, garments.filter(isLeft), payments, currencyCode);
 }
