@@ -8,7 +8,7 @@ import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
-import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
+import { addConfiguredGarment, addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
@@ -428,6 +428,26 @@ test("a discount on cloth that is no amount stops the order from another garment
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
   expect((await stored()).garments[0]?.cloth?.discountAmount).toBe(40);
+});
+
+test("undoing the choice of a customer brings back a repeated garment's sizes, and chooses nobody else", async () => {
+  const { database, draftId, click, stored } = await openScreen("mens");
+  const { brandId } = await stored();
+  const sara = { id: "sara", brandId, name: "Sara", nameTokens: ["sara"], phone: "0912", phoneNormalized: "0912" };
+  await database.customers.insert(documentFor("customers", { ...sara, deletedAt: "" }));
+  const sizes = [{ fieldId: "chest", numberValue: 40 }];
+  const entries = [...SHIRT, ...sizes];
+  const fromOrder = { customerId: CUSTOMER_ID, sizes };
+  await addConfiguredGarment(database, draftId, { entries, quantity: 1, pricingTier: "normal", fromOrder });
+  typeInto(document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement, "Sara");
+  await click("0912");
+  await untilShown(WORDS.profileTakenBack);
+  expect(await stored()).toMatchObject({ customerId: "sara", garments: [{ entries: SHIRT }] });
+
+  await click(WORDS.profileUndo);
+  await vi.waitFor(async () => expect(await stored()).toMatchObject({ garments: [{ entries, fromOrder }] }));
+  expect(await stored()).not.toHaveProperty("customerId");
+  await vi.waitFor(() => expect(document.activeElement?.id).toBe(CUSTOMER_BOX_ID));
 });
 
 test("a size that cannot be read is kept with its garment, which is not made without it", async () => {

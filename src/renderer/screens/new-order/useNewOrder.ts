@@ -16,7 +16,7 @@ import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
-import { focusAfterCustomer, focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
+import { focusAfterCustomer, focusCustomerBox, focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
 import { firstUnreadNumber } from "#ui/screens/new-order/take-checks.ts";
 import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
 import { useEditor } from "#ui/screens/new-order/useEditor.ts";
@@ -89,15 +89,18 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     const measured = garments.find((garment) => losesMeasurements(customerId, garment));
     writer.setHeader({ customerId });
     if (!measured) return;
-    const { fromProfile, fromOrder } = measured;
-    const formerId = draft.customerId ?? fromProfile?.customerId ?? fromOrder?.customerId;
-    const before = { customerId: formerId, garments: garments.map((garment) => withSizesOf(formerId, garment)) };
+    const before = {
+      // Nobody need have chosen the person whose garment was repeated.
+      customerId: draft.customerId ?? measured.fromProfile?.customerId,
+      garments: garments.map((garment) => withSizesOf(draft.customerId, garment)),
+    };
     function undo() {
       void writer.write("a change of the customer could not be undone", (_, id) =>
         patchDraft(database, id, (latest) => ({ ...latest, ...before })),
       );
       // The button goes, and the quantity beside it must not take the next keys.
-      focusAfterCustomer(true, true);
+      if (before.customerId) focusAfterCustomer(true, true);
+      else focusCustomerBox();
     }
     void writer.write("a change of the customer could not be read back", async (_, id) => {
       await waitForEarlierEdits(database, id);

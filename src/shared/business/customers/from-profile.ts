@@ -67,7 +67,7 @@ export function garmentFor(customerId: string, garment: DraftGarment): DraftGarm
 
 /** For somebody who wants the sizes of a repeated garment although they were another person's. */
 export const withSizesOf = (customerId: string | undefined, garment: DraftGarment): DraftGarment =>
-  garment.fromOrder ? { ...garment, fromOrder: { ...garment.fromOrder, customerId } } : garment;
+  customerId && garment.fromOrder ? { ...garment, fromOrder: { ...garment.fromOrder, customerId } } : garment;
 
 /** False where only the profile's name goes, because the values were typed by hand. */
 export function losesMeasurements(customerId: string, garment: DraftGarment): boolean {
