@@ -5,7 +5,7 @@ import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.
 import { drawSnapshot, exportMetaForSnapshot } from "#pattern/design/draw.ts";
 import { engineLibrary } from "#pattern/design/engine-tiles.ts";
 import { resolveTappeSet } from "#pattern/design/resolve.ts";
-import { chooseTappeSet } from "#pattern/design/set-choice.ts";
+import { chooseTappeSet, designNamedInVain } from "#pattern/design/set-choice.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
@@ -200,6 +200,18 @@ describe("the choice of a set", () => {
       choiceField: undefined,
     });
     expect(chooseTappeSet({ sets: sets.slice(2), ...answering({ other: "Lotus" }) }).set).toBeUndefined();
+  });
+
+  test.each([
+    ["Lotus", "", "lotus"],
+    ["Z", "", undefined],
+    ["Lotus", "rose", undefined],
+  ])("the answer %j, with the pick %j, is said to be in vain if the default has no link", (other, picked, named) => {
+    const answers = answering({ other, design: "" });
+    const inVain = (of: typeof sets) =>
+      designNamedInVain(chooseTappeSet({ ...answers, sets: of, pickedSetId: picked }), answers)?.id;
+    expect(inVain(sets.filter(({ id }) => id !== "classic"))).toBe(named);
+    expect(inVain(sets)).toBeUndefined();
   });
 
   test("an ordered garment leaves its retired set only when it asks for another name", () => {

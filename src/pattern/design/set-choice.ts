@@ -59,6 +59,25 @@ export function chooseTappeSet({
   };
 }
 
+/**
+ * Returns the design that an answer names although the default is drawn. That happens when head office sets a default that is
+ * not linked to the question, as the former one was. It may be meant so ("Do not remember"): the till can only say it.
+ */
+export function designNamedInVain(
+  { source, choiceField, set, activeSets }: SetChoice,
+  answers: GarmentAnswers,
+): TappeSet | undefined {
+  if (!set || source !== "default" || choiceField) return undefined;
+  const links = activeSets.flatMap(({ groupBindings }) =>
+    groupBindings.filter(({ groupId }) => groupId === TAPPE_SET_CHOICE_GROUP),
+  );
+  const names = links.flatMap(({ fieldId }) => {
+    const question = questionById(answers, fieldId);
+    return (question?.active && typedCode(question, answers)) || [];
+  });
+  return names.flatMap((name) => setNamed(activeSets, name) ?? []).find(({ id }) => id !== set.id);
+}
+
 /** Returns the option of the order form that chooses a design by its name. */
 export function optionNaming(
   name: string,

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { chooseTappeSet } from "#pattern/design/set-choice.ts";
+import { chooseTappeSet, designNamedInVain } from "#pattern/design/set-choice.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
@@ -7,9 +7,10 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { garmentSets$ } from "#ui/db/tappe/reads.ts";
 import { notFoundText } from "#ui/features/tappe/not-found-text.ts";
 import { useStream } from "#ui/hooks/streams.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Says, by `orderDetailId`, which garments ask for a design that does not exist or is retired. */
+/** Says, by `orderDetailId`, which garments are not drawn in the design that was asked for. */
 export function useDesignWarnings(
   { businessLine, garments }: Pick<OrderDraft, "businessLine" | "garments">,
   chain: AttributeChain | undefined,
@@ -23,7 +24,10 @@ export function useDesignWarnings(
     const { fields, options } = chain ?? { fields: [], options: [] };
     const warnings = garments.flatMap(({ orderDetailId, entries, designSetId }) => {
       if (!isPatterned || !sets) return [];
-      const text = notFoundText(t, chooseTappeSet({ sets, fields, options, entries, pickedSetId: designSetId }));
+      const answers = { fields, options, entries };
+      const choice = chooseTappeSet({ ...answers, sets, pickedSetId: designSetId });
+      const unused = designNamedInVain(choice, answers);
+      const text = unused ? fill(t.designNotLinked, { name: unused.name }) : notFoundText(t, choice);
       return text ? [[orderDetailId, text] as const] : [];
     });
     return new Map(warnings);
