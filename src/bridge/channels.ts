@@ -106,6 +106,7 @@ export const SEND_CHANNELS = ["log:write"] as const;
 /** Messages from the host to the main window's page. */
 export const PUSH_CHANNELS = [
   "app:quitting",
+  "app:disk-full",
   "sync:event",
   "sync:status",
   "backup:progress",

@@ -19,7 +19,7 @@ export type IpcResult<T = unknown> =
 export interface Answers {
   "app:get-info": AppInfo;
   "app:open-logs": void;
-  /** Whether the drive of the page's database is full. The browser often reports only that the database failed. */
+  /** Whether the drive of the page's database has too little room to write. */
   "app:is-disk-full": boolean;
   /** While held, quitting gives the page a moment to save its last edits. */
   "app:hold-quit": void;
@@ -137,6 +137,8 @@ export interface Answers {
 export interface Pushes {
   /** The till will quit as soon as its pending work is done. */
   "app:quitting": null;
+  /** The answer to `app:is-disk-full` has changed. */
+  "app:disk-full": boolean;
   "sync:event": ChangeStreamEvent;
   "sync:status": SyncStatus;
   "backup:progress": BackupProgress;

@@ -1,12 +1,13 @@
 import { join } from "node:path";
 // Checks every registry of the domain; a defect ends the process here, before anything else runs.
 import "#shared/load.ts";
+import { watchDrive } from "#main/backup/full-drive.ts";
 import { systemClock } from "#main/clock.ts";
 import { createEndpoints } from "#main/config/endpoints.ts";
 import { buildModeOf, type BuildMode } from "#main/dev/build-mode.ts";
 import { applyDevIdentity, type DevIdentity } from "#main/dev/identity.ts";
 import { createHandlers } from "#main/ipc/handlers.ts";
-import { setPushTarget } from "#main/ipc/push.ts";
+import { pushToRenderer, setPushTarget } from "#main/ipc/push.ts";
 import { registerIpcHandlers, unregisterIpcHandlers } from "#main/ipc/register.ts";
 import { createMainWindow, loadPages } from "#main/lifecycle/main-window.ts";
 import { applyApplicationMenu } from "#main/lifecycle/menu.ts";
@@ -99,6 +100,7 @@ async function start(host: Host): Promise<void> {
   loadPages(window.page, mode);
   services.startBackupScheduler();
   services.startUpdateChecker();
+  watchDrive(shell.app.folder("sessionData"), { clock: systemClock, push: pushToRenderer });
   services.printing.warmUpSoon();
   shell.app.on("activate", () => {
     if (shell.windows().length === 0) loadPages(openMainWindow(host).page, mode);

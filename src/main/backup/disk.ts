@@ -56,11 +56,6 @@ export async function freeBytesOn(folder: string): Promise<number> {
   return bavail * bsize;
 }
 
-/** With less than this the browser's database already fails at times, because it needs room to tidy its files. */
-const FULL_BELOW_BYTES = 50 * 1024 * 1024;
-
-export const isDriveFull = async (folder: string): Promise<boolean> => (await freeBytesOn(folder)) < FULL_BELOW_BYTES;
-
 /** Resolves once the copy is flushed to disk. */
 export async function copyFolder(source: string, target: string): Promise<void> {
   const entries = await readdir(source, { withFileTypes: true });

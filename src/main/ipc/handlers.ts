@@ -1,4 +1,4 @@
-import { isDriveFull } from "#main/backup/disk.ts";
+import { isDriveFull } from "#main/backup/full-drive.ts";
 import { backupHandlers } from "#main/backup/handlers.ts";
 import { tappeRecordRoute } from "#main/couriers/couriers.ts";
 import { fiscalHandlers } from "#main/fiscal/handlers.ts";

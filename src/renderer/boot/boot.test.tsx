@@ -15,6 +15,7 @@ import { reportUpgrade, watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { SCHEMAS_TABLE } from "#ui/db/store/internal-tables.ts";
 import { getRecord, putRecords } from "#ui/db/store/requests.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { BUILD_LANGUAGE, LanguageProvider } from "#ui/strings/language.tsx";
 import { stringsFor } from "#ui/strings/string-table.ts";
@@ -91,7 +92,8 @@ test.each([
   [true, t.startupFailedFullNext],
   [false, t.startupFailedGenericNext],
 ])("when the database fails without a reason, the host knows whether the disk is full: %s", async (isFull, advice) => {
-  standInForHost({ ...HOST, "app:is-disk-full": () => isFull });
+  let looks = 0;
+  standInForHost({ ...HOST, "app:is-disk-full": () => looks++ > 0 && isFull });
   const opening = vi.spyOn(indexedDB, "open").mockImplementation(() => {
     const error = new DOMException("Internal error opening backing store.", "UnknownError");
     const request = Object.assign(new EventTarget(), { error }) as IDBOpenDBRequest;
@@ -101,6 +103,23 @@ test.each([
   const { text } = show(boot());
   await vi.waitFor(() => expect(text()).toContain(advice));
   opening.mockRestore();
+});
+
+test("on a full disk the database is neither opened nor written to, and both work once there is room", async () => {
+  const opening = vi.spyOn(indexedDB, "open");
+  standInForHost({ ...HOST, "app:is-disk-full": () => true });
+  const { text } = show(boot());
+  await vi.waitFor(() => expect(text()).toContain(t.startupFailedFullNext));
+  expect(opening).not.toHaveBeenCalled();
+
+  const host = standInForHost({ ...HOST, "app:is-disk-full": () => false });
+  const { database } = await boot();
+  const shelf = documentFor("shelves", { id: "shelf" });
+  host.push("app:disk-full", true);
+  await expect(database.shelves.insert(shelf)).rejects.toThrow("ENOSPC");
+  host.push("app:disk-full", false);
+  await database.shelves.insert(shelf);
+  expect(await database.shelves.get("shelf")).toEqual(shelf);
 });
 
 test("start-up fails if the host cannot identify the till, with the details ready to be copied", async () => {

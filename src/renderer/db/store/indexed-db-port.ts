@@ -2,6 +2,7 @@ import { log, tryInvoke } from "#bridge/page/client.ts";
 import { appError, isDiskFull, toAppError } from "#shared/errors.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { drive } from "#ui/db/store/drive.ts";
+import { refuseOnFullDisk } from "#ui/db/store/full-disk.ts";
 import { indexName, performIn } from "#ui/db/store/indexed-db-operations.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { Committed, Mode, Operation, StoragePort, StoredRecord, Steps, Table } from "#ui/db/store/port.ts";
@@ -98,6 +99,7 @@ export class IndexedDbPort implements StoragePort {
     const running = new Promise<Committed<T>>((resolve, reject) => {
       fail = reject;
       this.#running.add(fail);
+      if (mode === "readwrite") refuseOnFullDisk();
       // With Chromium's default durability, a power cut can lose a write that was reported as done.
       const transaction = this.#database.transaction([...tables], mode, { durability: "strict" });
       runSteps(transaction, start, (value) => resolve({ value, order }), reject, progress);
