@@ -4,8 +4,8 @@ import { createTestClock } from "#main/testing/clock.ts";
 
 test("the page is told once when its drive becomes full, and once when there is room again", async () => {
   const clock = createTestClock();
-  const push = vi.fn();
-  const isFull = vi.fn(async () => false);
+  const push = vi.fn<(channel: string, payload: unknown) => void>();
+  const isFull = vi.fn<() => Promise<boolean>>(async () => false);
   isFull.mockResolvedValueOnce(false).mockResolvedValueOnce(true).mockResolvedValueOnce(true);
   isFull.mockRejectedValueOnce(new Error("The drive does not answer."));
   watchDrive("", { clock, push, isFull });
