@@ -27,6 +27,9 @@ export const SYNC_DEFAULT_BATCH_SIZE = 50;
  */
 const SLOW_PULL_MS = 10_000;
 
+/** After this many failed rounds in a row, other collections no longer wait for this one. */
+const PATIENT_ROUNDS = 5;
+
 /** What the replications of all collections share. */
 interface SharedContext {
   readonly store: DocumentStore;
@@ -41,6 +44,8 @@ interface SharedContext {
   readonly inTurn: <T>(job: () => Promise<T>) => Promise<T>;
   /** Makes another collection pull. */
   readonly reSync: (collection: CollectionName) => void;
+  /** See `CollectionReplication.isHeldUp`. */
+  readonly isHeldUp: (collection: CollectionName) => boolean;
   readonly observer: ReplicationObserver;
 }
 
@@ -100,6 +105,11 @@ export class CollectionReplication {
   /** Pushes the outbox rows. */
   push(): void {
     if (isPushed(this.collection)) this.#pushing.wake();
+  }
+
+  /** Whether its pushes fail again and again although the connection is up. */
+  get isHeldUp(): boolean {
+    return this.#failedRounds >= PATIENT_ROUNDS;
   }
 
   /** Retries at once, because the connection is back. */
@@ -196,14 +206,14 @@ export class CollectionReplication {
 
   /** Sends every waiting row once. */
   async #push(): Promise<"done" | "retry"> {
-    const { store, foreignWrites, syncScope } = this.#shared;
+    const { store, foreignWrites, syncScope, isHeldUp } = this.#shared;
     // Halve the batch after each failed round, to isolate a document that makes the whole request fail.
     const size = Math.max(1, Math.floor(SYNC_DEFAULT_BATCH_SIZE / 2 ** this.#failedRounds));
     const outcomes = new Set<PushOutcome>();
     const isForeign: MustWait = (row, document) => isForeignWrite(foreignWrites, syncScope, row, document);
     const waitsForValue = await waitingForUniqueValues(store, this.collection, isForeign);
     const waitsForPay = await waitingForPay(store, this.collection, isForeign);
-    const customers = await waitForCustomers(store, this.collection, isForeign);
+    const customers = await waitForCustomers(store, this.collection, isForeign, isHeldUp("customers"));
     let isAnyWaiting = false;
     const mustWait: MustWait = (row, document) => {
       if (isForeign(row, document)) return true;

@@ -12,6 +12,7 @@ import type { MustWait } from "#ui/db/replication/push-order.ts";
 import type { LocalRecord } from "#ui/db/replication/reconcile.ts";
 import type { ReadSteps } from "#ui/db/store/collection-steps.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
+import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";
 
@@ -31,9 +32,6 @@ export const namesCustomer = (collection: CollectionName): boolean =>
  */
 const KEPT_RECORD_PATIENCE_MS = 60_000;
 
-/** A customer whom no request gets through to head office must not keep an order from it. */
-const PATIENT_ATTEMPTS = 5;
-
 interface CustomerWait {
   /** A test for the documents that must wait for their customer. */
   readonly mustWait: MustWait;
@@ -41,18 +39,22 @@ interface CustomerWait {
   readonly mustLookAgain: boolean;
 }
 
-/** Names the kept records in unsent documents, and tells which documents must wait. */
+/**
+ * Names the kept records in unsent documents, and tells which documents must wait. While head office fails at customers
+ * again and again (`isHeldUp`), no order is kept from it.
+ */
 export async function waitForCustomers(
   store: DocumentStore,
   collection: CollectionName,
   isForeign: MustWait,
+  isHeldUp: boolean,
 ): Promise<CustomerWait> {
   if (!namesCustomer(collection)) return { mustWait: () => false, mustLookAgain: false };
   const { unanswered, expected, kept } = await store.read(["customers", "sync_state"], ({ customers }) =>
     findUnsettled(customers, isForeign),
   );
   if (kept.size > 0) await nameKept(store, collection, kept);
-  const waitedFor = new Set([...unanswered, ...expected]);
+  const waitedFor = new Set([...(isHeldUp ? [] : unanswered), ...expected]);
   return {
     mustWait: (_row, document) => waitedFor.has(String(document["customerId"])),
     mustLookAgain: expected.length > 0,
@@ -100,7 +102,7 @@ function* findFreed(customers: ReadSteps<"customers">): Steps<ReadonlySet<string
 }
 
 interface Unsettled {
-  /** The new customers for whom head office has not answered. */
+  /** The new or restored customers for whom head office has not answered. */
   readonly unanswered: readonly string[];
   /** Those refused a moment ago, whose kept record has yet to arrive. */
   readonly expected: readonly string[];
@@ -113,8 +115,10 @@ function* findUnsettled(customers: ReadSteps<"customers">, isForeign: MustWait):
   const expected: string[] = [];
   const kept = new Map<string, string>();
   for (const { document, row, unsent } of yield* readUnsent("customers")) {
-    if (!document || !row || unsent?.base || isForeign(row, document)) continue;
-    if (!blocksSending(row.failureCode) && row.attempts < PATIENT_ATTEMPTS) unanswered.push(document.id);
+    if (!document || !row || isForeign(row, document)) continue;
+    // Head office refuses an order for a customer whom it still has as archived.
+    if (unsent?.base && isLiveRecord("customers", unsent.base as object)) continue;
+    if (!blocksSending(row.failureCode)) unanswered.push(document.id);
     if (row.failureCode !== "DUPLICATE") continue;
     const { id } = yield* keptRecordOf(customers, document as object as Customer);
     const isRecent = Math.abs(currentTime() - Date.parse(row.updatedAt)) < KEPT_RECORD_PATIENCE_MS;

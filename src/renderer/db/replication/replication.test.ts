@@ -398,6 +398,26 @@ describe("an order for a new customer whom another till has registered too", () 
     expect(sent()).toContain("o of new");
   });
 
+  test("waits for its customer however often the line was cut meanwhile", async () => {
+    const answer = push;
+    push = () => {
+      connect({ ...ONLINE, state: "offline" });
+      throw appError("NETWORK_UNAVAILABLE", "The line is cut.");
+    };
+    await replicate("orders", "customers");
+    for (let cut = 0; cut < 8; cut++) {
+      connect(ONLINE);
+      await rest();
+    }
+    push = answer;
+    pushed = [];
+    connect(ONLINE);
+    await rest();
+    await arrive();
+    await vi.advanceTimersByTimeAsync(2 * RETRY_MS);
+    expect(sent()).toEqual(["ours", "first of theirs"]);
+  });
+
   test("never changes its customer once head office may have it", async () => {
     await db.customers.remove("ours");
     push = () => {
@@ -444,6 +464,28 @@ test("an order for an archived customer is sent again once they are restored, he
     checkpoint: { updatedAt: "1", id: "x" },
   });
   await rest();
+  expect(await rows()).toEqual([]);
+});
+
+test("an order goes out after its archived customer was restored in the same moment", async () => {
+  let isArchived = true;
+  push = async (sent) => {
+    const [document] = sent.map(({ newDocumentState }) => newDocumentState);
+    const isCustomer = document?.["clientCustomerId"] !== undefined;
+    const answer = !isCustomer && isArchived ? refusing("REFERENCE_INACTIVE")(sent) : ACCEPTED;
+    await new Promise((resolve) => setTimeout(resolve, isCustomer ? 100 : 300));
+    if (isCustomer) isArchived = document["deletedAt"] !== "";
+    return answer;
+  };
+  pull = () => ({ documents: [], checkpoint: { updatedAt: "0", id: "x" } });
+  await db.customers.restore([customer("sara", { deletedAt: "2026-01-01T00:00:00.000Z" })]);
+  const lifecycle = await replicate("orders", "customers");
+  await lifecycle.stop();
+  await db.customers.modify("sara", (sara) => ({ ...sara, deletedAt: "", version: 2 }));
+  const scope = { ...SYNC_SCOPE, customerId: "sara", clientOrderId: "o", deviceCode: "T", orderNumber: 1 };
+  await db.orders.insert(documentFor("orders", { id: "o", ...scope }));
+  await lifecycle.start(db, SYNC_SCOPE);
+  await vi.advanceTimersByTimeAsync(2 * RETRY_MS);
   expect(await rows()).toEqual([]);
 });
 
