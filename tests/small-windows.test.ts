@@ -19,6 +19,11 @@ test("in a small window every table and button is in sight, or one scroll down",
   const ticket = formatOrderNumber(await manager.takeOrder("retail"));
 
   const screens = {
+    cart: async () => {
+      await manager.openNewOrder();
+      await manager.chooseLine("retail");
+      await manager.scan(piece?.barcode ?? "");
+    },
     tags: () => goTo(page, ROUTES.printTags.path),
     payouts: () => goTo(page, ROUTES.payouts.path),
     orders: () => goTo(page, ROUTES.orders.path),

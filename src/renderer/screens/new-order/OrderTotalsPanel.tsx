@@ -35,30 +35,34 @@ interface PanelProps {
   readonly model: NewOrderModel;
 }
 
-export function OrderTotalsPanel({ model }: PanelProps) {
+/** Who the order is for, and its terms. */
+export function OrderSummary({ model }: PanelProps) {
   const t = useStrings();
   const headingId = useId();
   return (
-    <section aria-labelledby={headingId} className="flex min-h-0 flex-col border-t bg-card">
-      {/* Half-typed text belongs to one draft. */}
-      <div
-        key={model.order.draft.id}
-        className="grid min-h-0 grid-cols-1 gap-near overflow-y-auto px-field pt-near pb-tight"
-      >
-        <h2 id={headingId} className="-mb-tight text-xs font-label text-muted-foreground">
-          {t.orderSummaryHeading}
-        </h2>
-        <OrderCustomer model={model} />
-        <BusinessLineField model={model} />
-        <OrderDetails model={model} />
-      </div>
-      <div className="grid shrink-0 gap-near px-field pt-tight pb-field">
-        <Totals model={model} />
-        <ClosingActions model={model} />
-      </div>
+    <section
+      // Half-typed text belongs to one draft.
+      key={model.order.draft.id}
+      aria-labelledby={headingId}
+      className="grid auto-rows-max grid-cols-1 gap-near overflow-y-auto border-t bg-card px-field pt-near pb-tight"
+    >
+      <h2 id={headingId} className="-mb-tight text-xs font-label text-muted-foreground">
+        {t.orderSummaryHeading}
+      </h2>
+      <OrderCustomer model={model} />
+      <BusinessLineField model={model} />
+      <OrderDetails model={model} />
     </section>
   );
 }
+
+/** The order's total and its last step. */
+export const OrderClosing = ({ model }: PanelProps) => (
+  <div className="grid shrink-0 gap-near bg-card px-field pt-tight pb-field">
+    <Totals model={model} />
+    <ClosingActions model={model} />
+  </div>
+);
 
 function OrderCustomer({ model: { brand, order, writer, chooseCustomer, saving } }: PanelProps) {
   const t = useStrings();

@@ -14,7 +14,7 @@ import { OrderFinder } from "#ui/features/order-finder/OrderFinder.tsx";
 import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
 import { focusGoodsScan } from "#ui/screens/new-order/focus.ts";
-import { OrderTotalsPanel } from "#ui/screens/new-order/OrderTotalsPanel.tsx";
+import { OrderClosing, OrderSummary } from "#ui/screens/new-order/OrderTotalsPanel.tsx";
 import { ParkedOrders } from "#ui/screens/new-order/ParkedOrders.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -24,22 +24,28 @@ interface RailProps {
   readonly model: NewOrderModel;
 }
 
-/** The order's lines scroll; its total and its last step stay in sight. */
+/**
+ * The lines and the summary scroll, each in its own area; the total and the last step stay in sight. In a low window the
+ * areas keep a usable height, and scroll together.
+ */
 export function Rail({ model }: RailProps) {
   const { draft } = model.order;
   return (
     <div className="flex w-80 shrink-0 flex-col border-e xl:w-94">
-      <div ref={scrollStop} className="flex min-h-36 flex-1 flex-col gap-near overflow-y-auto p-field">
-        {model.editor.showParked ? (
-          <ParkedOrders currentDraftId={draft.id} onRecall={model.recall} />
-        ) : (
-          <>
-            <GoodsLines model={model} />
-            <Garments model={model} />
-          </>
-        )}
+      <div className="grid min-h-0 flex-1 grid-cols-1 grid-rows-[minmax(9rem,1fr)_minmax(7rem,auto)] overflow-y-auto">
+        <div ref={scrollStop} className="flex flex-col gap-near overflow-y-auto p-field">
+          {model.editor.showParked ? (
+            <ParkedOrders currentDraftId={draft.id} onRecall={model.recall} />
+          ) : (
+            <>
+              <GoodsLines model={model} />
+              <Garments model={model} />
+            </>
+          )}
+        </div>
+        <OrderSummary model={model} />
       </div>
-      <OrderTotalsPanel model={model} />
+      <OrderClosing model={model} />
     </div>
   );
 }
