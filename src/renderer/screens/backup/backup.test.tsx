@@ -3,6 +3,7 @@ import { act } from "react";
 import { toast } from "sonner";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { BackupInspection, BackupManifest, BackupState } from "#bridge/backup.ts";
+import { fieldRefusal } from "#shared/errors.ts";
 import { BootContext, useBoot } from "#ui/boot/boot-value.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { withoutBackups } from "#ui/db/backup/pending-backup.ts";
@@ -87,12 +88,18 @@ test("somebody who does not manage the terminal can back up and verify, but neit
 });
 
 test("a backup whose drive is unplugged is not called damaged, and the next action clears the notice", async () => {
-  await show({ "backup:validate": () => ({ ok: false, isMissing: true }), "backup:choose-folder": () => STATE });
+  await show({
+    "backup:validate": () => ({ ok: false, isMissing: true }),
+    "backup:choose-folder": () => STATE,
+    "backup:begin": () => Promise.reject(fieldRefusal("folder", "unreachable", "In English")),
+  });
   await press(`${t.backupVerify} a.kvbak`);
   const notice = fill(t.backupVerifyMissing, { file: "a.kvbak" });
   await shown(notice);
   await press(t.backupFolderChange);
   expect(document.body.textContent).not.toContain(notice);
+  await press(t.backupNow);
+  await shown(t.backupFolderUnreachable);
 });
 
 test("a snapshot that holds unsent work says so, and is deleted only after a confirmation", async () => {

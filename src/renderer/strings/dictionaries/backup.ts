@@ -74,6 +74,7 @@ const en = {
   // The files
   backupListTitle: "Backups",
   backupListNoFolder: "No backup is taken until a folder is chosen.",
+  backupFolderUnreachable: "The backup folder cannot be reached. Connect its drive, or choose another folder.",
   backupListUnreadable: "The backup folder cannot be read.",
   backupListUnreadableHint: "Connect its drive and open this screen again, or choose another folder.",
   backupListEmpty: "No backup was found in the folder.",
@@ -190,6 +191,7 @@ const fa: Translated<typeof en> = {
 
   backupListTitle: "پشتیبان‌ها",
   backupListNoFolder: "تا پوشه‌ای انتخاب نشود، پشتیبانی گرفته نمی‌شود.",
+  backupFolderUnreachable: "پوشهٔ پشتیبان در دسترس نیست. درایو آن را وصل کنید یا پوشهٔ دیگری انتخاب کنید.",
   backupListUnreadable: "پوشهٔ پشتیبان خوانده نمی‌شود.",
   backupListUnreadableHint: "درایو آن را وصل کنید و این صفحه را دوباره باز کنید، یا پوشهٔ دیگری انتخاب کنید.",
   backupListEmpty: "در این پوشه پشتیبانی پیدا نشد.",
@@ -304,6 +306,7 @@ const ur: Translated<typeof en> = {
 
   backupListTitle: "بیک اپ کی فہرست",
   backupListNoFolder: "فولڈر چننے تک کوئی بیک اپ نہیں لیا جائے گا۔",
+  backupFolderUnreachable: "بیک اپ کے فولڈر تک رسائی نہیں۔ اس کی ڈرائیو لگائیں یا کوئی اور فولڈر چنیں۔",
   backupListUnreadable: "بیک اپ کا فولڈر پڑھا نہیں جا سکتا۔",
   backupListUnreadableHint: "اس کی ڈرائیو لگا کر یہ اسکرین دوبارہ کھولیں، یا کوئی اور فولڈر چنیں۔",
   backupListEmpty: "اس فولڈر میں کوئی بیک اپ نہیں ملا۔",
