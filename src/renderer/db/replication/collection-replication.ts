@@ -27,7 +27,7 @@ export const SYNC_DEFAULT_BATCH_SIZE = 50;
  */
 const SLOW_PULL_MS = 10_000;
 
-/** After this many failed rounds in a row, other collections no longer wait for this one. */
+/** After this many fruitless rounds in a row, other collections no longer wait for this one. */
 const PATIENT_ROUNDS = 5;
 
 /** What the replications of all collections share. */
@@ -54,6 +54,8 @@ export interface ReplicationObserver {
   received(collection: CollectionName, documents: number): void;
   sent(documents: number): void;
   ready(collection: CollectionName): void;
+  /** See `CollectionReplication.isHeldUp`. */
+  heldUp(collection: CollectionName): void;
   failed(collection: CollectionName, failure: AppError): void;
 }
 
@@ -77,6 +79,8 @@ export class CollectionReplication {
   /** A page could not be stored since the last pull request, whose answer may lack it. */
   #hasLostPage = false;
   #failedRounds = 0;
+  /** The rounds in a row in which a request failed or a document stayed unsettled. */
+  #fruitlessRounds = 0;
   #pageSize = SYNC_DEFAULT_BATCH_SIZE;
 
   constructor(collection: CollectionName, shared: SharedContext) {
@@ -107,9 +111,9 @@ export class CollectionReplication {
     if (isPushed(this.collection)) this.#pushing.wake();
   }
 
-  /** Whether its pushes fail again and again although the connection is up. */
+  /** Whether a document of it is sent again and again in vain, although the connection is up. */
   get isHeldUp(): boolean {
-    return this.#failedRounds >= PATIENT_ROUNDS;
+    return this.#fruitlessRounds >= PATIENT_ROUNDS;
   }
 
   /** Retries at once, because the connection is back. */
@@ -206,7 +210,7 @@ export class CollectionReplication {
 
   /** Sends every waiting row once. */
   async #push(): Promise<"done" | "retry"> {
-    const { store, foreignWrites, syncScope, isHeldUp } = this.#shared;
+    const { store, foreignWrites, syncScope, isHeldUp, observer } = this.#shared;
     // Halve the batch after each failed round, to isolate a document that makes the whole request fail.
     const size = Math.max(1, Math.floor(SYNC_DEFAULT_BATCH_SIZE / 2 ** this.#failedRounds));
     const outcomes = new Set<PushOutcome>();
@@ -231,7 +235,10 @@ export class CollectionReplication {
     }
     if (isAnyWaiting && outcomes.has("done")) this.push();
     this.#failedRounds = outcomes.has("failed") ? this.#failedRounds + 1 : 0;
-    return outcomes.has("failed") || outcomes.has("stuck") || customers.mustLookAgain ? "retry" : "done";
+    const isFruitless = outcomes.has("failed") || outcomes.has("stuck");
+    this.#fruitlessRounds = isFruitless ? this.#fruitlessRounds + 1 : 0;
+    if (this.isHeldUp) observer.heldUp(this.collection);
+    return isFruitless || customers.mustLookAgain ? "retry" : "done";
   }
 
   async #send({ outgoing }: Batch): Promise<PushOutcome> {

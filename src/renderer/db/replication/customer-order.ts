@@ -32,6 +32,12 @@ export const namesCustomer = (collection: CollectionName): boolean =>
  */
 const KEPT_RECORD_PATIENCE_MS = 60_000;
 
+/**
+ * When each refused customer was first found to lack a kept record. The outbox row does not tell: it is dated anew
+ * whenever head office refuses the customer again.
+ */
+const lackingSince = new WeakMap<DocumentStore, Map<string, number>>();
+
 interface CustomerWait {
   /** A test for the documents that must wait for their customer. */
   readonly mustWait: MustWait;
@@ -50,15 +56,25 @@ export async function waitForCustomers(
   isHeldUp: boolean,
 ): Promise<CustomerWait> {
   if (!namesCustomer(collection)) return { mustWait: () => false, mustLookAgain: false };
-  const { unanswered, expected, kept } = await store.read(["customers", "sync_state"], ({ customers }) =>
+  const { unanswered, lacking, kept } = await store.read(["customers", "sync_state"], ({ customers }) =>
     findUnsettled(customers, isForeign),
   );
+  const expected = lacking.filter((id) => isExpected(store, id));
   if (kept.size > 0) await nameKept(store, collection, kept);
   const waitedFor = new Set([...(isHeldUp ? [] : unanswered), ...expected]);
   return {
     mustWait: (_row, document) => waitedFor.has(String(document["customerId"])),
     mustLookAgain: expected.length > 0,
   };
+}
+
+/** Whether the kept record of this refused customer may still arrive. */
+function isExpected(store: DocumentStore, customerId: string): boolean {
+  const since = lackingSince.get(store) ?? new Map<string, number>();
+  lackingSince.set(store, since);
+  const first = since.get(customerId) ?? currentTime();
+  since.set(customerId, first);
+  return Math.abs(currentTime() - first) < KEPT_RECORD_PATIENCE_MS;
 }
 
 const nameKept = (store: DocumentStore, collection: CollectionName, kept: ReadonlyMap<string, string>): Promise<void> =>
@@ -104,15 +120,15 @@ function* findFreed(customers: ReadSteps<"customers">): Steps<ReadonlySet<string
 interface Unsettled {
   /** The new or restored customers for whom head office has not answered. */
   readonly unanswered: readonly string[];
-  /** Those refused a moment ago, whose kept record has yet to arrive. */
-  readonly expected: readonly string[];
+  /** Those refused without a kept record at this till. */
+  readonly lacking: readonly string[];
   /** The records that it kept, by the refused ones. */
   readonly kept: ReadonlyMap<string, string>;
 }
 
 function* findUnsettled(customers: ReadSteps<"customers">, isForeign: MustWait): Steps<Unsettled> {
   const unanswered: string[] = [];
-  const expected: string[] = [];
+  const lacking: string[] = [];
   const kept = new Map<string, string>();
   for (const { document, row, unsent } of yield* readUnsent("customers")) {
     if (!document || !row || isForeign(row, document)) continue;
@@ -121,11 +137,10 @@ function* findUnsettled(customers: ReadSteps<"customers">, isForeign: MustWait):
     if (!blocksSending(row.failureCode)) unanswered.push(document.id);
     if (row.failureCode !== "DUPLICATE") continue;
     const { id } = yield* keptRecordOf(customers, document as object as Customer);
-    const isRecent = Math.abs(currentTime() - Date.parse(row.updatedAt)) < KEPT_RECORD_PATIENCE_MS;
     if (id !== document.id) kept.set(document.id, id);
-    else if (isRecent) expected.push(document.id);
+    else lacking.push(document.id);
   }
-  return { unanswered, expected, kept };
+  return { unanswered, lacking, kept };
 }
 
 function* readUnsent(collection: CollectionName): Steps<readonly LocalRecord[]> {

@@ -256,10 +256,13 @@ export class ReplicationLifecycle {
     const answered = rows.filter(
       ({ before, after }) => before?.collectionName === "customers" && after?.status !== "pending",
     );
-    if (answered.length > 0) {
-      for (const name of COLLECTION_NAMES.filter(namesCustomer)) this.#replications.get(name)?.push();
-    }
+    if (answered.length > 0) this.#pushForCustomers();
     if (answered.some(({ after }) => !after)) void retryAfterCustomerChange(store);
+  }
+
+  /** Orders and the like wait for their customer, or for the record that head office kept. */
+  #pushForCustomers(): void {
+    for (const name of COLLECTION_NAMES.filter(namesCustomer)) this.#replications.get(name)?.push();
   }
 
   /** The documents of a saga wait until it ends. */
@@ -280,7 +283,12 @@ export class ReplicationLifecycle {
       },
       received: (collection, documents) => {
         status.count({ received: status.latest.received + documents });
-        if (collection === "customers" && documents > 0) void retryAfterCustomerChange(store);
+        if (collection !== "customers" || documents === 0) return;
+        this.#pushForCustomers();
+        void retryAfterCustomerChange(store);
+      },
+      heldUp: (collection) => {
+        if (collection === "customers") this.#pushForCustomers();
       },
       sent: (documents) => {
         if (documents > 0) this.#loggedFailures.clear();

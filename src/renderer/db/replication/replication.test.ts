@@ -418,6 +418,39 @@ describe("an order for a new customer whom another till has registered too", () 
     expect(sent()).toEqual(["ours", "first of theirs"]);
   });
 
+  test("is sent although head office has a state of its customer that this build cannot read", async () => {
+    const unreadable = { id: "ours", _deleted: false, version: 5 };
+    push = (rows) =>
+      rows[0]?.newDocumentState["clientCustomerId"] ? { conflicts: [unreadable], rejected: [] } : ACCEPTED;
+    await replicate("orders", "customers");
+    expect(sent()).toEqual(["ours"]);
+    await vi.advanceTimersByTimeAsync(6 * RETRY_MS);
+    expect(sent()).toContain("first of ours");
+  });
+
+  test("that was refused for the missing customer is sent again once the kept record has arrived, however late", async () => {
+    push = (rows) => {
+      const { clientCustomerId, customerId } = rows[0]?.newDocumentState ?? {};
+      if (clientCustomerId) return refusing("DUPLICATE")(rows);
+      return customerId === "ours" ? refusing("REFERENCE_NOT_FOUND")(rows) : ACCEPTED;
+    };
+    await replicate("orders", "customers");
+    await vi.advanceTimersByTimeAsync(60_000 + 2 * RETRY_MS);
+    expect(sent()).toEqual(["ours", "first of ours"]);
+    await arrive();
+    expect(sent()).toEqual(["ours", "first of ours", "first of theirs"]);
+  });
+
+  test("is not kept waiting by the changes of other customers", async () => {
+    await replicate("orders", "customers");
+    for (let version = 1; version < 20; version++) {
+      const other = customer("other", { phoneNormalized: "0999", version });
+      emit({ collection: "customers", documents: [onWire(other)], checkpoint: { updatedAt: `${version}`, id: "x" } });
+      await vi.advanceTimersByTimeAsync(10_000);
+    }
+    expect(sent()).toContain("first of ours");
+  });
+
   test("never changes its customer once head office may have it", async () => {
     await db.customers.remove("ours");
     push = () => {
