@@ -11,15 +11,15 @@ export function Screen({ className, ...props }: ComponentProps<"div">) {
   );
 }
 
-/** `children` are the screen's actions, shown at the end of the line. */
+/** `children` are the screen's actions, at the end of the line, or under a title that they would leave no room for. */
 export function ScreenHeader({ title, children }: { readonly title: ReactNode; readonly children?: ReactNode }) {
   return (
     <header
       data-slot="screen-header"
-      className="flex h-header shrink-0 items-center gap-group border-b bg-card ps-screen pe-group"
+      className="flex min-h-header shrink-0 flex-wrap items-center gap-x-group border-b bg-card py-tight ps-screen pe-group"
     >
-      <h1 className="min-w-0 flex-1 truncate text-xl font-title">{title}</h1>
-      {children && <div className="flex shrink-0 items-center gap-near">{children}</div>}
+      <h1 className="min-w-36 flex-1 truncate text-xl font-title">{title}</h1>
+      {children && <div className="ms-auto flex shrink-0 items-center gap-near">{children}</div>}
     </header>
   );
 }
