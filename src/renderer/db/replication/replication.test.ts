@@ -451,6 +451,21 @@ describe("an order for a new customer whom another till has registered too", () 
     expect(sent()).toContain("first of ours");
   });
 
+  test("still waits for that record after a night, when the till was closed right after the refusal", async () => {
+    const disk = new MemoryDisk();
+    const ours = customer("ours", { phoneNormalized: "0912" });
+    db = await openTillDatabase(new MemoryPort(disk));
+    await db.customers.insert(ours);
+    await order("first", 1);
+    const lifecycle = await replicate("orders", "customers");
+    await lifecycle.stop();
+    await vi.advanceTimersByTimeAsync(12 * 3_600_000);
+    db = await openTillDatabase(new MemoryPort(disk));
+    await replicate("orders", "customers");
+    await arrive();
+    expect(sent()).toEqual(["ours", "first of theirs"]);
+  });
+
   test("never changes its customer once head office may have it", async () => {
     await db.customers.remove("ours");
     push = () => {
