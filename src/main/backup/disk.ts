@@ -50,10 +50,10 @@ export async function folderBytes(folder: string): Promise<number> {
   return total;
 }
 
-/** How much this user may still write to the folder's drive. */
+/** How much this user may still write to the folder's drive. Some virtual drives tell no size, which is no full one. */
 export async function freeBytesOn(folder: string): Promise<number> {
-  const { bavail, bsize } = await statfs(folder);
-  return bavail * bsize;
+  const { blocks, bavail, bsize } = await statfs(folder);
+  return blocks === 0 ? Infinity : bavail * bsize;
 }
 
 /** Resolves once the copy is flushed to disk. */
