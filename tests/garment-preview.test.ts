@@ -186,6 +186,7 @@ test("customising saves into the design, never this customer's strip, and a copy
   await shoot("customise");
 
   await dialog.getByRole("button", { name: withLang("fa", () => builderText("insp.unlinkLane")) }).press("Enter");
+  await page.getByText(withLang("fa", () => builderText("garment.noOnly"))).waitFor();
 
   // Escape belongs to the builder while the keyboard is in it.
   await dialog.locator("[data-owns-keys] .tp").focus();
@@ -201,9 +202,7 @@ test("customising saves into the design, never this customer's strip, and a copy
     return set?.groupBindings.some(({ groupId, source }) => groupId === "ring-1" && source === "fixed") && set;
   }, WAIT);
   expect(saved.groupBindings).toContainEqual({ groupId: "band-1", source: "field", fieldId });
-  expect(saved.groupBindings.filter(({ groupId }) => groupId.startsWith("solo:"))).toMatchObject([
-    { source: "field", fieldId },
-  ]);
+  expect(saved.groupBindings.filter(({ groupId }) => groupId.startsWith("solo:"))).toEqual([]);
   expect(saved.params).toHaveLength(defaultSet.params.length);
   expect(saved.params).toEqual(expect.arrayContaining([...defaultSet.params]));
 
