@@ -16,6 +16,7 @@ import { goodsSalesToReverse, goodsStockNote$ } from "#ui/db/stock/order-stock.t
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { openTestCounter, SHIRT, type TestCounter } from "#ui/db/testing/counter.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -396,6 +397,16 @@ describe("no order is written twice", () => {
     const order = { orderId: draft.orderId, orderNumber: 1, deviceCode: "T1" };
     expect(await counter.take(draft.id)).toEqual({ kind: "already_taken", ...order });
     expect([await lastNumber(), await database.order_drafts.get(draft.id)]).toEqual([1, undefined]);
+  });
+
+  test("but what is entered in an empty draft of a restored snapshot is not the order that was taken from it since", async () => {
+    await counter.take(draft.id);
+    await database.saga_executions.remove(draft.executionId);
+    await database.order_drafts.insert({ ...draft, garments: [] });
+    await shirtOfSilk(draft.id, 1);
+    await finishFirstPull(database, draft);
+    expect(await counter.take(draft.id)).toMatchObject({ kind: "committed", orderNumber: 2 });
+    expect((await orders()).length).toBe(2);
   });
 
   test.each(["pending", "executing", "compensating"] as const)("while its run is %s", async (state) => {

@@ -91,12 +91,23 @@ export async function prepareDraftForCommit(
     });
   }
   const wasTaken = run ? run.state === "completed" : order?.cancellationReason !== ORDER_CREATION_FAILED_REASON;
-  if (order && wasTaken) {
+  if (order && wasTaken && (run || !(await isAnotherOrder(database, draft)))) {
     await discardDraft(database, draft.id);
     return { kind: "already_taken", orderId: order.id, orderNumber: order.orderNumber, deviceCode: order.deviceCode };
   }
   await renewDraftIdentity(database, draft.id);
   return { kind: "renewed" };
+}
+
+/**
+ * A restored snapshot can bring back an empty draft whose order has been taken since. What is entered in it then is another
+ * customer's, and has none of that order's garments.
+ */
+async function isAnotherOrder(database: TillDatabase, draft: OrderDraft): Promise<boolean> {
+  // This read starts first, or garments that a pull stores in between would be missed.
+  const hasAllGarments = wasPulledInFull(database, draft, "order_details");
+  const taken = await database.order_details.getMany(draft.garments.map(({ orderDetailId }) => orderDetailId));
+  return taken.length === 0 && (await hasAllGarments);
 }
 
 // ── The commit ───────────────────────────────────────────────────────────────
