@@ -13,7 +13,6 @@ import {
 } from "#main/shell/chromium/connection.ts";
 import { prepareProfile } from "#main/shell/chromium/profile.ts";
 import type { WindowOptions } from "#main/shell/shell.ts";
-import { currentTime } from "#shared/utils/current-time.ts";
 
 interface BrowserOptions {
   readonly program: string;
@@ -83,13 +82,14 @@ export function createBrowser(options: BrowserOptions): Browser {
   const start = () => (running ??= launch());
 
   async function launch(): Promise<RunningBrowser> {
-    const deadline = currentTime() + PROFILE_WAIT_MS;
+    // Not the time of day, which head office may correct meanwhile.
+    const deadline = performance.now() + PROFILE_WAIT_MS;
     try {
       for (;;) {
         prepareProfile(options.profile);
         const browser = await launchOnce();
         if (typeof browser !== "string") return browser;
-        if (currentTime() > deadline) throw new Error(`The browser does not start: ${browser}`);
+        if (performance.now() > deadline) throw new Error(`The browser does not start: ${browser}`);
         await pause(200);
       }
     } catch (error) {

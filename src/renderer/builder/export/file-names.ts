@@ -1,4 +1,5 @@
 import { currentInstant } from "#shared/utils/current-time.ts";
+
 export const FORMAT_MIME = { ai: "application/illustrator", svg: "image/svg+xml", png: "image/png" } as const;
 
 export type ExportKind = keyof typeof FORMAT_MIME;

@@ -4,10 +4,10 @@ import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 
 /**
- * The codes with which head office permanently refuses a document. Such a write is not resent (see
- * `retryRefusedWrites` for the exceptions): its row stays in the outbox until the document is written again or a person dismisses it. A
- * row that failed for any other reason is still waiting. List every permanent refusal of a single document here, because
- * a missing code would lose the write.
+ * The codes with which head office permanently refuses a document. Such a write is not resent (see `retryRefusedWrites`
+ * for the exceptions): its row stays in the outbox until the document is written again or a person dismisses it. A row
+ * that failed for any other reason is still waiting. List every permanent refusal of a single document here, because a
+ * missing code would lose the write.
  */
 export const DEAD_LETTERABLE_CODES = [
   "DUPLICATE",

@@ -11,8 +11,8 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /**
- * Returns a saver that starts from the set's initial state, and follows its later ones. It saves once more when the editor unmounts or becomes
- * read-only, and when the till is closed.
+ * Returns a saver that starts from the set's initial state, and follows its later ones. It saves once more when the
+ * editor unmounts or becomes read-only, and when the till is closed.
  */
 export function useAutosave(set: TappeSet, userId: string, readOnly = false) {
   const t = useStrings();
