@@ -486,7 +486,7 @@ test.each([
   { line: "retail", what: "goods", label: fill(WORDS.goodsQtyOf, { name: "cap" }), typed: "2.5", mended: "3" },
   { line: "retail", what: "the discount", label: WORDS.orderDiscount, typed: "10%", mended: "20" },
 ] as const)("$what that cannot be read stay with a parked order, and stop it", async (box) => {
-  const { database, context, draftId, press, click, scan, reopen } = await openScreen(box.line);
+  const { database, context, draftId, press, click, scan, scanBox, reopen } = await openScreen(box.line);
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID, label: "Eid" });
   if (box.line === "retail") scan(BARCODES.cap);
   else {
@@ -507,7 +507,9 @@ test.each([
   await click(WORDS.orderParked);
   await click("Eid");
   await vi.waitFor(() => expect(field()?.value).toBe(box.typed));
-  await vi.waitFor(() => expect(document.activeElement).not.toBe(document.body));
+  // The recalled order's own focus must not come after the one that F10 asks for.
+  const firstFocus = () => (box.line === "retail" ? scanBox() : document.getElementById(ADD_GARMENT_ID));
+  await vi.waitFor(() => expect(document.activeElement).toBe(firstFocus()));
 
   press("F10");
   await untilShown(WORDS.moneyRefusedBeforeSave);
