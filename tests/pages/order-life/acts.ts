@@ -86,7 +86,7 @@ export const ACTS = {
     expectSaved(await addGarment(database, orderId, garment, newId(), await context()));
     const added = (await view()).garments.find(({ id }) => !books.lines.has(id))!;
     const line: Line = { price: prices.shirt, pieces: 1, rush: false, state: "open" };
-    if (cloth) line.cloth = { length, cost: length * prices.silk };
+    if (cloth) line.cloth = { length, price: prices.silk, discount: 0 };
     books.lines.set(added.id, line);
   },
 
@@ -100,16 +100,19 @@ export const ACTS = {
       await setGarmentCloth(database, id, length > 0 ? silk(length, kept + newDiscount) : null, await context()),
     );
 
-    const { length: before, cost } = line.cloth ?? { length: 0, cost: 0 };
+    const before = line.cloth ?? { length: 0, price: 0, discount: 0 };
     line.cloth = undefined;
     if (length === 0) return;
-    const isShorter = length < before;
-    const due = (isShorter ? (cost * length) / before : cost + (length - before) * prices.silk) - newDiscount;
+    const isShorter = length < before.length;
+    const keptLength = Math.min(length, before.length);
+    const price = Math.round((keptLength * before.price + (length - keptLength) * prices.silk) / length);
+    const discount = newDiscount + (isShorter ? (before.discount * length) / before.length : before.discount);
     const { cloth } = (await database.order_details.get(id))!;
     const stored = calculateClothTotal({ cloth: cloth!, isCancelled: false });
-    // Its share of the price and of the discount are rounded.
+    const due = length * price - discount;
+    // Its share of the discount is rounded.
     if (Math.abs(stored - due) > (isShorter ? 1 : 0)) throw new Error(`The cloth costs ${stored} instead of ${due}.`);
-    line.cloth = { length, cost: stored };
+    line.cloth = { length, price, discount: length * price - stored };
   },
 
   async discount({ database, till, orderId, books, context }, _x, y) {

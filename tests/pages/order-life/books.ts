@@ -11,7 +11,7 @@ export interface Line {
   price: number;
   pieces: number;
   rush: boolean;
-  cloth?: { length: number; cost: number } | undefined;
+  cloth?: { length: number; price: number; discount: number } | undefined;
   state: "open" | "taken" | "cancelled";
   isSewn?: boolean;
   /** Sold over the counter; `pieces` are those that the customer has kept. */
@@ -117,4 +117,5 @@ export class OrderBooks {
   }
 }
 
-const valueOf = ({ price, pieces, cloth }: Line): number => price * pieces + (cloth?.cost ?? 0);
+const valueOf = ({ price, pieces, cloth }: Line): number =>
+  price * pieces + (cloth ? cloth.price * cloth.length - cloth.discount : 0);

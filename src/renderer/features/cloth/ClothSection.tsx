@@ -4,6 +4,7 @@ import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
 import { lineNeedsApproval } from "#shared/business/stock/stock-line.ts";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_STOCK_NOTE_LENGTH } from "#shared/constants/stock.ts";
 import { Button } from "#ui/components/Button.tsx";
@@ -13,7 +14,7 @@ import { Input } from "#ui/components/Input.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
-import { clothIssueText, stockNote } from "#ui/features/cloth/cloth-notes.tsx";
+import { clothIssueText, newPriceNote, stockNote } from "#ui/features/cloth/cloth-notes.tsx";
 import { ClothFinder, ClothIdentity } from "#ui/features/cloth/ClothFinder.tsx";
 import { type ClothEditing, type ClothEditor, useClothEditor } from "#ui/features/cloth/useClothEditor.ts";
 import { LengthField } from "#ui/features/goods/LengthField.tsx";
@@ -26,6 +27,8 @@ interface ClothSectionProps extends ClothEditing {
   readonly garmentId: string;
   readonly brand: Brand;
   readonly storeId: string;
+  /** In an amendment: the cloth that the garment has now. */
+  readonly stored?: OrderCloth | undefined;
   readonly disabled: boolean;
   readonly canDiscount: boolean;
   /** A discount that the user may not give must be removed before saving, also one that was there before. */
@@ -175,6 +178,9 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
         <div className="grid gap-field">
           <p role="status" className={cn("font-label empty:hidden", note && NOTE_TONES[note.tone])}>
             {note?.text}
+          </p>
+          <p role="status" className={cn("empty:hidden", NOTE_TONES.warning)}>
+            {view && newPriceNote(view, section.stored, t)}
           </p>
           {view && lineNeedsApproval(view) && onApprove && (
             <Button variant="secondary" className="justify-self-start" disabled={disabled} onClick={() => onApprove()}>

@@ -1,12 +1,15 @@
 import type { ReactNode } from "react";
+import { calculateClothGross } from "#shared/business/orders/order-figures.ts";
 import type { ClothPending } from "#shared/business/stock/draft-stock.ts";
 import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { GOODS_LOW_LEFT, type StockLine } from "#shared/business/stock/stock-line.ts";
+import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import { goodsIssueText, type StockNote } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { approvalReasonLabel } from "#ui/features/stock-approval/approval-reasons.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
+import { formatAmount, formatMoney } from "#ui/utils/amounts.ts";
 
 /** Describes the cloth against the branch's stock. An unavailable cloth has issues instead. */
 export function stockNote(view: StockLine, t: Strings): StockNote | undefined {
@@ -33,6 +36,22 @@ export function stockNote(view: StockLine, t: Strings): StockNote | undefined {
     return { tone: "destructive", text: fillNodes(t.goodsReBlocked, { qty: length(approval?.quantity ?? 0) }) };
   }
   return undefined;
+}
+
+/** Longer cloth gets a new price for its whole length: the clerk may want to give the difference back as a discount. */
+export function newPriceNote(
+  { variantId, unitPrice, gross }: StockLine,
+  stored: OrderCloth | undefined,
+  t: Strings,
+): string | undefined {
+  const before = stored?.unitPrice;
+  if (!unitPrice || !before || stored.variantId !== variantId || unitPrice.amount === before.amount) return undefined;
+  const added = gross - calculateClothGross({ cloth: stored, isCancelled: false });
+  return fill(t.clothNewPrice, {
+    price: formatMoney(unitPrice),
+    before: formatMoney(before),
+    amount: formatAmount(added, unitPrice.currencyCode),
+  });
 }
 
 const PENDING_TEXTS = {

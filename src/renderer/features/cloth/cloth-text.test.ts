@@ -5,6 +5,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { money } from "#shared/utils/money.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { newPriceNote } from "#ui/features/cloth/cloth-notes.tsx";
 import { clothAmountText, clothSummaryText, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { clothChoiceOfLine, clothRestockGarments } from "#ui/features/cloth/stored-cloth.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
@@ -64,6 +65,17 @@ describe("cloth of a committed garment", () => {
 
   it("is listed at its net amount", () => {
     expect(storedClothRailEntry(sold, t).amount).toBe(formatAmount(2500, "IRT"));
+  });
+
+  it("says before it is saved what a new price for its whole length adds", () => {
+    const longer = { ...lawn, quantity: 5, unitPrice: money(1300, "IRT"), gross: 6500, amount: 6000 };
+    expect(
+      newPriceNote(longer, sold, t)
+        ?.replace(/[^\d ]/g, "")
+        .match(/\d+/g),
+    ).toEqual(["1300", "1200", "3500"]);
+    expect(newPriceNote({ ...longer, unitPrice: money(1200, "IRT") }, sold, t)).toBeUndefined();
+    expect(newPriceNote({ ...longer, variantId: "silk" }, sold, t)).toBeUndefined();
   });
 
   it("can go back into stock only if it was counted and its garment can be cancelled", () => {

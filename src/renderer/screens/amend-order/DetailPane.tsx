@@ -139,6 +139,7 @@ function useClothRow({ model, row: { garment } }: EditorProps) {
     content: (
       <ClothSection
         garmentId={garment.orderDetailId}
+        stored={stored}
         value={value}
         view={view}
         catalogue={cloth.catalogue}

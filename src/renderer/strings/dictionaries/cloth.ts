@@ -17,6 +17,8 @@ const en = {
   clothPendingFabric: "Pick the cloth from stock, or choose No cloth.",
   clothPendingLength: "Type the length of cloth, or choose No cloth.",
   clothEachUnit: "{price} each",
+  clothNewPrice:
+    "The whole length will cost {price} each instead of {before}, and still will if it is shortened again. This adds {amount}.",
   clothLeftAfter: "{qty} of {name} left at this branch after this ticket",
   clothBelowStock: "Goes {qty} below stock",
   clothBlocked: "Only {qty} left at this branch. Selling {len} needs a manager to approve.",
@@ -61,6 +63,8 @@ const fa: Translated<typeof en> = {
   clothPendingFabric: "پارچه را از انبار انتخاب کنید، یا «بدون پارچه» را بزنید.",
   clothPendingLength: "متراژ پارچه را بنویسید، یا «بدون پارچه» را بزنید.",
   clothEachUnit: "هر واحد {price}",
+  clothNewPrice:
+    "قیمت هر واحد برای تمام طول به جای {before} می‌شود {price} و اگر دوباره کوتاه شود هم همین می‌ماند. {amount} اضافه می‌شود.",
   clothLeftAfter: "پس از این سفارش، {qty} از {name} در این شعبه می‌ماند",
   clothBelowStock: "موجودی {qty} کم می‌آید",
   clothBlocked: "در این شعبه فقط {qty} مانده است. فروش {len} تأیید مدیر می‌خواهد.",
@@ -103,6 +107,8 @@ const ur: Translated<typeof en> = {
   clothPendingFabric: "اسٹاک سے کپڑا چنیں، یا ”بغیر کپڑے کے“ چنیں۔",
   clothPendingLength: "کپڑے کی لمبائی لکھیں، یا ”بغیر کپڑے کے“ چنیں۔",
   clothEachUnit: "فی اکائی {price}",
+  clothNewPrice:
+    "پوری لمبائی کی فی اکائی قیمت {before} کے بجائے {price} ہو گی، اور دوبارہ کم کرنے پر بھی یہی رہے گی۔ اس سے {amount} کا اضافہ ہو گا۔",
   clothLeftAfter: "اس آرڈر کے بعد اس برانچ میں {name} کا {qty} بچے گا",
   clothBelowStock: "اسٹاک {qty} کم پڑے گا",
   clothBlocked: "اس برانچ میں صرف {qty} باقی ہے۔ {len} بیچنے کے لیے مینیجر کی منظوری چاہیے۔",

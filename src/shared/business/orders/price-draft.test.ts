@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
 import { priceDraft } from "#shared/business/orders/price-draft.ts";
 import { DEFAULT_INVENTORY_SETTINGS } from "#shared/business/stock/inventory-settings.ts";
 import { checkStock, type StockSources } from "#shared/business/stock/stock-line.ts";
@@ -143,11 +142,11 @@ test("cloth whose old length goes back counts that length as stock, also from an
 test.each([
   ["m", 200, 3, 300, 4, 225, 900],
   ["m", 300, 3, 200, 4, 275, 1100],
-  ["m", 200, 3.5, 300, 4.5, 223, 1000],
-  ["cm", 5, 200, 6, 450, 6, 2500],
-  ["cm", 5, 200, 4, 450, 5, 2000],
+  ["m", 1087, 4, 1400, 14, 1311, 18_354],
+  ["m", 5000, 3.07, 5000, 3.5, 5000, 17_500],
+  ["cm", 500, 200, 600, 450, 556, 250_200],
 ] as const)(
-  "in %s, sold at %i for %d and lengthened at %i to %d, cloth has one price and costs what both lengths cost",
+  "in %s, sold at %i for %d and lengthened at %i to %d, cloth has one price and no discount",
   (unit, agreed, sold, today, length, price, amount) => {
     const shop = sourcesOf({
       product: { unit, quantityPrecision: unit === "m" ? 2 : 0 },
@@ -157,8 +156,9 @@ test.each([
     const first = checkStock({ orderDetailId: "g", drawn: lawn(sold) }, undefined, shop).cloth!;
     const stored = { ...first, unitPrice: money(agreed, "IRT") };
     const longer = checkStock({ orderDetailId: "g", drawn: lawn(length), stored }, undefined, shop);
-    const cost = calculateClothTotal({ cloth: longer.cloth!, isCancelled: false });
-    expect([longer.unitPrice?.amount, longer.amount, cost]).toEqual([price, amount, amount]);
+    expect(longer.cloth).toMatchObject({ unitPrice: { amount: price } });
+    expect(longer.cloth).not.toHaveProperty("discount");
+    expect(longer.amount).toBe(amount);
   },
 );
 

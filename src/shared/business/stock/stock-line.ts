@@ -15,7 +15,7 @@ import type { DraftCloth, DraftGoods, StockOverride } from "#shared/collections/
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { type Money, money } from "#shared/utils/money.ts";
-import { SCALE, subtractStockQuantities, sumStockQuantities, toThousandths } from "#shared/utils/quantities.ts";
+import { subtractStockQuantities, sumStockQuantities, toThousandths } from "#shared/utils/quantities.ts";
 import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
 /** A line that leaves this much or less in stock says so. */
@@ -153,10 +153,10 @@ function checkSale(
   const { alreadyOnTicket = 0, override } = item;
   const { quantity, saleMovementId, discountAmount = 0 } = item.drawn;
   const { currencyCode, online } = sources;
-  const { branchPrice, excess } = held ? priceLonger(held, quantity, source) : { ...source, excess: 0 };
+  const branchPrice = held ? priceLonger(held, quantity, source) : source.branchPrice;
   const sale = { ...source, branchPrice, quantity, alreadyOnTicket, override, currencyCode, saleMovementId };
 
-  const line = lineOf(snapshotOf(sale), discountAmount + excess, item, sources);
+  const line = lineOf(snapshotOf(sale), discountAmount, item, sources);
   if (gate) return refused(line, gate);
   if (!online && isShopifyLinked(source)) return refused(line, "needs_connection");
   if (line.onHand === undefined) return { ...line, state: "checking" };
@@ -173,19 +173,15 @@ function checkSale(
 }
 
 /**
- * Only the added length costs today's price. An order stores one price for all of it, so both prices are mixed into a
- * new one. That is a whole amount, and what it makes the cloth dearer by is taken off again as a discount.
+ * Only the added length costs today's price. An order stores one price for a cloth, so both are mixed into one, which
+ * also stays when the cloth is shortened again.
  */
-function priceLonger(held: GoodsLine, quantity: number, { variant, branchPrice }: SaleSource) {
-  const today = resolveVariantPrice(variant, branchPrice ?? undefined);
-  const { unitPrice: agreed } = held;
-  if (agreed.amount === today.price.amount) return { branchPrice: today, excess: 0 };
-  const added = subtractStockQuantities(quantity, held.quantity);
-  const due = goodsLineAmount(agreed, held.quantity).amount + goodsLineAmount(today.price, added).amount;
-  const costAt = (price: number) => goodsLineAmount({ ...agreed, amount: price }, quantity).amount;
-  const mixed = multiplyDivide(due, SCALE, toThousandths(quantity));
-  const price = costAt(mixed) < due ? mixed + 1 : mixed;
-  return { branchPrice: { price: { ...agreed, amount: price } }, excess: costAt(price) - due };
+function priceLonger({ unitPrice: agreed, quantity: sold }: GoodsLine, quantity: number, source: SaleSource) {
+  const today = resolveVariantPrice(source.variant, source.branchPrice ?? undefined);
+  if (today.price.amount === agreed.amount) return today;
+  const added = toThousandths(subtractStockQuantities(quantity, sold));
+  const rise = multiplyDivide(today.price.amount - agreed.amount, added, toThousandths(quantity));
+  return { price: { ...agreed, amount: agreed.amount + rise } };
 }
 
 /** Cloth got its discount for its whole length, so it keeps only a share of it when it is shortened. */
