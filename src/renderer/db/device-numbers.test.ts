@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
+import { watchDisk } from "#ui/db/store/full-disk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, issueNumbers, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -39,4 +40,14 @@ it("refuses on an unpaired or revoked till", async () => {
   expect(await refusal(undefined)).toBe("DEVICE_NOT_REGISTERED");
   expect(await refusal("another")).toBe("DEVICE_NOT_REGISTERED");
   expect(await refusal("T1")).toBe("DEVICE_REVOKED");
+});
+
+it("uses up no number on a full disk", async () => {
+  const host = standInForHost({ ...issueNumbers(), "app:is-disk-full": () => false });
+  await watchDisk();
+  const { database } = await openTestTill();
+  host.push("app:disk-full", true);
+  await expect(reserveDeviceNumber(database, "T1", COUNTER, MARYAM)).rejects.toThrow("ENOSPC");
+  host.push("app:disk-full", false);
+  expect((await reserveDeviceNumber(database, "T1", COUNTER, MARYAM)).number).toBe(1);
 });

@@ -4,6 +4,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { DEVICE_COUNTER_SOURCES, type DeviceCounterName } from "#shared/device-counters.ts";
 import { appError } from "#shared/errors.ts";
 import { type Actor, patchWithAudit } from "#ui/db/audit.ts";
+import { refuseOnFullDisk } from "#ui/db/store/full-disk.ts";
 import { indexForFields } from "#ui/db/store/index-helpers.ts";
 import type { PlainQuery } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -31,6 +32,8 @@ export async function reserveDeviceNumber(
   actor: Actor,
 ): Promise<DeviceNumber> {
   const { id, brandId, deviceCode, [counter]: deviceRecord = 0 } = await deviceThatMayIssue(database, deviceId);
+  // The paper could not be written either, and every try would leave a gap.
+  refuseOnFullDisk();
   let skippedHeld = 0;
   let { number, recorded } = await invoke("terminal:reserve-number", { counter, deviceCode, floor: deviceRecord });
   const terminalRecord = recorded;

@@ -1,7 +1,8 @@
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 import { appError } from "#shared/errors.ts";
+import { watchedValue } from "#shared/utils/watched-value.ts";
 
-let isFull = false;
+export const diskFull = watchedValue(false);
 let endPushes = () => {};
 
 /**
@@ -10,13 +11,13 @@ let endPushes = () => {};
  */
 export async function watchDisk(): Promise<void> {
   endPushes();
-  endPushes = subscribe("app:disk-full", (isFullNow) => (isFull = isFullNow));
+  endPushes = subscribe("app:disk-full", diskFull.set);
   const answer = await tryInvoke("app:is-disk-full");
-  isFull = answer.ok && answer.value;
+  diskFull.set(answer.ok && answer.value);
   refuseOnFullDisk();
 }
 
 /** A write that finds no room can damage the whole database, so none is tried. */
 export function refuseOnFullDisk(): void {
-  if (isFull) throw appError("STORAGE_UNAVAILABLE", "ENOSPC: the disk is full.");
+  if (diskFull.get()) throw appError("STORAGE_UNAVAILABLE", "ENOSPC: the disk is full.");
 }

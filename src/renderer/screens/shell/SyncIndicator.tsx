@@ -1,5 +1,6 @@
 import Check from "lucide-react/icons/check";
 import CloudOff from "lucide-react/icons/cloud-off";
+import HardDrive from "lucide-react/icons/hard-drive";
 import LoaderCircle from "lucide-react/icons/loader-circle";
 import { Link } from "react-router";
 import type { SyncStatus } from "#bridge/sync.ts";
@@ -9,6 +10,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { resyncAll } from "#ui/db/replication/replication.ts";
 import { passingRefusal, usePairAgainReason } from "#ui/features/pairing/usePairAgainReason.ts";
+import { useDiskFull } from "#ui/hooks/useDiskFull.ts";
 import { PAIRING_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { useSyncIndicator } from "#ui/screens/shell/useSyncIndicator.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -69,6 +71,14 @@ const UNSENT_WARN_HOURS = 2;
 function ConnectionBadge(connection: SyncStatus) {
   const t = useStrings();
   const pairAgainReason = usePairAgainReason();
+  if (useDiskFull()) {
+    return (
+      <Badge variant="destructive" title={t.errorDiskFull}>
+        <HardDrive />
+        {t.syncDiskFull}
+      </Badge>
+    );
+  }
   if (pairAgainReason) {
     return (
       <>

@@ -43,6 +43,7 @@ export function SyncView(props: SyncViewProps) {
         </div>
         <PairAgainNotice />
         <StatusCards {...props} />
+        {props.isDiskFull && <Notice tone="destructive" text={t.errorDiskFull} />}
         {refusal && <Notice tone="warning" text={t.syncTurnedAway} figure={refusal} />}
         {props.isAwaitingUpdate && <Notice tone="warning" text={t.syncAwaitsUpdate} />}
         {props.isCompared === false && <Notice tone="warning" text={t.syncNotCompared} />}
@@ -121,6 +122,7 @@ function StatusCards({
   waiting,
   isCompared,
   refused,
+  isDiskFull,
   dateText,
 }: SyncViewProps) {
   const t = useStrings();
@@ -130,7 +132,9 @@ function StatusCards({
       <Fact
         label={t.syncConnectionCard}
         value={
-          connection.state === "online" ? (
+          isDiskFull ? (
+            t.syncDiskFull
+          ) : connection.state === "online" ? (
             <span className="flex items-center gap-near text-success">
               <Check className="size-5" />
               {t.syncOnline}
@@ -141,7 +145,7 @@ function StatusCards({
             t.syncOffline
           )
         }
-        tone={isRefused ? "destructive" : undefined}
+        tone={isRefused || isDiskFull ? "destructive" : undefined}
       />
       <Fact
         label={t.syncWaitingCard}

@@ -8,6 +8,7 @@ import { bindReplication } from "#ui/boot/replication.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import { stopReplication } from "#ui/db/replication/replication.ts";
+import { diskFull } from "#ui/db/store/full-disk.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
@@ -68,6 +69,16 @@ test("before the first pull has ended, as after a restore, the till does not cla
   });
   await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncWaitingCard}0`));
   expect(container.textContent).not.toContain(WORDS.syncNotCompared);
+  remove();
+});
+
+test("on a full disk the till does not call itself connected, because it can store nothing that arrives", () => {
+  const { container, remove } = renderScreen(<SyncScreen />, { database, status: { connection: ONLINE } });
+  expect(container.textContent).toContain(WORDS.syncOnline);
+  act(() => diskFull.set(true));
+  expect(container.textContent).not.toContain(WORDS.syncOnline);
+  expect(container.textContent).toContain(WORDS.errorDiskFull);
+  act(() => diskFull.set(false));
   remove();
 });
 

@@ -7,6 +7,7 @@ import { allLeftOut$ } from "#ui/db/replication/pull-state.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useDiskFull } from "#ui/hooks/useDiskFull.ts";
 import { useIsCompared } from "#ui/hooks/useIsCompared.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { type RefusedLabel, refusedLabels$ } from "#ui/screens/sync/refused-labels.ts";
@@ -36,6 +37,8 @@ export interface SyncScreenModel {
   readonly isCompared: boolean | undefined;
   /** Some of them cannot be sent before head office or this till is updated. */
   readonly isAwaitingUpdate: boolean;
+  /** Nothing that arrives can be stored, whatever the state of the connection. */
+  readonly isDiskFull: boolean;
   readonly refused: readonly RefusedWrite[];
   readonly unreadable: readonly UnreadableRecord[];
   /** Whether the user has `device.manage`. */
@@ -62,6 +65,7 @@ export function useSyncScreen(): SyncScreenModel {
     waiting: waiting.length,
     isAwaitingUpdate: waiting.some(({ failureCode }) => awaitsUpdate(failureCode)),
     isCompared: useIsCompared(),
+    isDiskFull: useDiskFull(),
     refused: refused.map(({ id, collectionName, documentId, failureCode }) => ({
       id,
       documentId,
