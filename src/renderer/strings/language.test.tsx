@@ -29,7 +29,7 @@ it("follows the person, then the brand, then the pairing, then the build", () =>
   prefer({ pairing: "en" });
   expect(page()).toBe("en ltr Close");
   prefer({ brand: "ur", pairing: "en" });
-  expect(page()).toBe("ur rtl Close");
+  expect(page()).toBe("ur rtl بند کریں");
   prefer({ user: "en", brand: "ur" });
   expect(page()).toBe("en ltr Close");
   prefer({});

@@ -15,6 +15,18 @@ it("has a text in every language, with the same placeholders", () => {
   expect(wrong).toEqual([]);
 });
 
+it("leaves no English in the other languages, apart from codes", () => {
+  const en = textsIn("en");
+  const codes = new Set(["devBuildBadge", "pairingCodePlaceholder", "goodsSku"]);
+  const untranslated = [textsIn("fa"), textsIn("ur")].flatMap((table) =>
+    Object.entries(table).filter(
+      ([key, text]) =>
+        text === en[key as keyof typeof en] && /[a-z]{2}/i.test(text.replaceAll(/\{\w+\}/g, "")) && !codes.has(key),
+    ),
+  );
+  expect(untranslated).toEqual([]);
+});
+
 it("lists every dictionary", () => {
   const modules = import.meta.glob<Record<string, unknown>>("./dictionaries/*.ts", { eager: true });
   const listed = new Set<unknown>(DICTIONARIES);

@@ -45,7 +45,26 @@ const fa: Translated<typeof en> = {
   gdClose: "بستن",
 };
 
-/** No Urdu wording yet. */
-const ur: Translated<typeof en> = en;
+const ur: Translated<typeof en> = {
+  gdButton: "ڈیزائن",
+  gdButtonLabel: "لباس {garment} کا ڈیزائن، ورژن {n}",
+  gdTitle: "ڈیزائن — {garment}",
+  gdDescription: "وہ ڈیزائن جو اس لباس کے ساتھ محفوظ ہے، جیسا گاہک کو دکھایا گیا تھا۔",
+  gdVersionHeading: "ورژن",
+  gdVersionName: "ورژن {n}",
+  gdLatest: "تازہ ترین",
+  gdCauseOrder: "آرڈر لیا گیا",
+  gdCauseAmend: "ترمیم ہوئی",
+  gdVersionLine: "{cause} · {date} · از {name}",
+  gdFrozenNote: "یہ وہی ڈیزائن ہے جو آرڈر پر محفوظ ہوا تھا۔ مشترکہ ڈیزائن میں بعد کی تبدیلیاں اسے نہیں بدلتیں۔",
+  gdSheetCaption: "شیٹ {w} × {h} ملی میٹر · ورژن {n} از {total}",
+  gdExportHeading: "فائل بنائیں",
+  gdOfflineNote: "انٹرنیٹ کے بغیر بھی کام کرتا ہے۔ ڈیزائن بدلنے کے بعد بھی دوبارہ پرنٹ وہی رہتا ہے۔",
+  gdSheetAlt: "کڑھائی کی محفوظ شیٹ",
+  gdUnavailable:
+    "یہ محفوظ ڈیزائن اس ٹرمینل پر نہیں بن سکتا، کیونکہ یہ شیٹ کی ترتیب کے کسی اور ورژن کے ساتھ محفوظ ہوا تھا۔ دیکھنے کے لیے ٹرمینل اپڈیٹ کریں۔",
+  gdDrawing: "شیٹ بن رہی ہے…",
+  gdClose: "بند کریں",
+};
 
 export const garmentDesign = dictionary({ en, fa, ur });

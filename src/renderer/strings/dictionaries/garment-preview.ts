@@ -1,7 +1,7 @@
 import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-/** Choosing and changing a garment's design from inside an order. These have no Urdu wording yet. */
-const designTexts = {
+/** The preview beside a garment's form: its pictures, its embroidery sheet, and the choice and changes of its design. */
+const en = {
   designLabel: "Design",
   designPickerLabel: "Choose a design",
   designDefaultBadge: "Default",
@@ -32,11 +32,6 @@ const designTexts = {
   designCopyName: "{name} copy",
   designBlankName: "New design",
   designCreatedToast: "Design “{name}” created.",
-} as const;
-
-/** The preview beside a garment's form: its pictures, and its embroidery sheet. */
-const en = {
-  ...designTexts,
   designNotFound: "Design “{name}” was not found, so the default design is used.",
   designNotFoundKept: "Design “{name}” was not found, so the design chosen before is used.",
   designNotLinked:
@@ -164,7 +159,36 @@ const fa: Translated<typeof en> = {
 };
 
 const ur: Translated<typeof en> = {
-  ...designTexts,
+  designLabel: "ڈیزائن",
+  designPickerLabel: "ڈیزائن چنیں",
+  designDefaultBadge: "ڈیفالٹ",
+  designEdit: "یہ ڈیزائن بدلیں",
+  designNew: "نیا ڈیزائن",
+  designCreate: "ڈیزائن بنائیں",
+  designNotSaved:
+    "اس ڈیزائن کی شیٹ آرڈر کے ساتھ محفوظ ہو جاتی ہے، لیکن کسی جواب میں اس کا نام نہیں آتا۔ اس کے لیے ڈیفالٹ ڈیزائن کے ”ٹرمینل کے جوڑ“ میں ایسا سوال جوڑیں جس میں یہ نام آ سکے۔",
+  designNeedsOption:
+    "اس ڈیزائن کا ابھی آرڈر نہیں لیا جا سکتا۔ آرڈر فارم ڈیزائن پوچھتا ہے اور یہ اس کے آپشنوں میں نہیں، اس لیے ہر جواب کوئی اور ڈیزائن لگا دیتا ہے۔ ڈیش بورڈ میں اس سوال میں اس کا نام شامل کریں۔",
+  modeLabel: "ڈیزائن کے ساتھ کیا کرنا ہے",
+  modeView: "دیکھیں",
+  modeCustomise: "تبدیل کریں",
+  customiseHint:
+    "تبدیلیاں اسی وقت ”{name}“ میں محفوظ ہوتی ہیں، اور اس ڈیزائن والے ہر آرڈر پر اثر کرتی ہیں۔ جو کچھ اس لباس کے جواب طے کرتے ہیں، وہ صرف اسی لباس کو بدلتا ہے۔",
+  customiseLoading: "ڈیزائن لوڈ ہو رہا ہے…",
+  customiseSaveAsNew: "نئے ڈیزائن کے طور پر محفوظ کریں",
+  customiseNewTitle: "نیا ڈیزائن",
+  customiseCopyTitle: "نئے ڈیزائن کے طور پر محفوظ کریں",
+  customiseCopyHelp:
+    "شیٹ جیسی اب ہے، ایک الگ ڈیزائن بن جائے گی اور یہ لباس اسی پر آ جائے گا۔ جو تبدیلیاں ”{name}“ میں محفوظ ہو چکیں، وہ اس میں رہیں گی۔",
+  customiseNewHelp: "ایک خالی ڈیزائن۔ یہ لباس اسی پر آ جائے گا اور آپ اسے بنانا شروع کر سکتے ہیں۔",
+  customiseName: "ڈیزائن کا نام",
+  customiseCreate: "بنائیں",
+  customiseCancel: "رہنے دیں",
+  customiseCreating: "بن رہا ہے…",
+  customiseLastSaveFailed: "”{name}“ کی آخری تبدیلیاں محفوظ نہیں ہوئیں۔",
+  designCopyName: "{name} - نقل",
+  designBlankName: "نیا ڈیزائن",
+  designCreatedToast: "ڈیزائن ”{name}“ بن گیا۔",
   designNotFound: "ڈیزائن ”{name}“ نہیں ملا، اس لیے ڈیفالٹ ڈیزائن استعمال ہو گا۔",
   designNotFoundKept: "ڈیزائن ”{name}“ نہیں ملا، اس لیے پہلے سے چنا ہوا ڈیزائن استعمال ہو گا۔",
   designNotLinked: "جواب میں ڈیزائن ”{name}“ ہے، لیکن ڈیفالٹ ڈیزائن استعمال ہو گا۔ ڈیزائن لباس کے پیش منظر میں چنیں۔",
