@@ -9,7 +9,6 @@ import {
   totalsAfterCancelling,
 } from "#shared/business/orders/cancelling.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { Order } from "#shared/collections/order/order.schema.ts";
 import { type Acting, garmentOf, orderOf, requireGarment, requireCapability } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { prepareFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
@@ -57,7 +56,7 @@ export async function cancelGarment(
 
   const salesToReverse = restocks ? await goodsSalesToReverse(database, order, [garment]) : [];
   const writeFinal = await prepareFinalInvoice(database, orderId, context);
-  const discount = loweredDiscount(order, garments, ({ id }) => id !== garmentId);
+  const discount = discountAfterCancelling(order, garments, garment);
   if (salesToReverse.length > 0) {
     const cancellation = { ...changeBy(context), orderId, reason, salesToReverse, discount };
     const plan = planCancelGarment({ ...cancellation, garment: toCancel(garment) });
@@ -107,17 +106,11 @@ export async function cancelOrder(
     reason,
     garments: garments.filter(isCancellable).map(toCancel),
     salesToReverse,
-    discount: loweredDiscount(order, garments, (garment) => !isCancellable(garment)),
+    discount: discountAfterCancelling(order, garments, "order"),
     leavesOrderOpen,
   });
   const failure = await runOrderChange(database, orderId, plan, context, writeFinal);
   return failure ?? { kind: "cancelled", ...(leavesOrderOpen && { orderLeftOpen: true }) };
-}
-
-function loweredDiscount(order: Order, garments: readonly OrderDetail[], isLeft: (garment: OrderDetail) => boolean) {
-  const { discount: before } = order;
-  const after = discountAfterCancelling(order, garments, isLeft);
-  return before && after && after.amount < before.amount ? { before, after } : undefined;
 }
 
 function requireReason(reason: string): void {

@@ -2,6 +2,7 @@ import { type ReactNode, useId, useState } from "react";
 import {
   type CancelTarget,
   defaultClothRestock,
+  discountAfterCancelling,
   isWithDesigner,
   totalsAfterCancelling,
 } from "#shared/business/orders/cancelling.ts";
@@ -49,6 +50,7 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
   const held = garments.filter((garment) => isWithDesigner(garment) && (isOrder || garment.id === target.id));
   const restock = clothRestockGarments(garments, target);
   const isRestocked = (garment: OrderDetail) => switched[garment.id] ?? defaultClothRestock(garment);
+  const discount = discountAfterCancelling(order, garments, target);
   const hasReason = reason.trim() !== "";
 
   async function confirm(): Promise<boolean> {
@@ -86,6 +88,14 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
         <HeldByDesigner order={order} held={isOrder ? held : undefined} />
       ) : (
         <>
+          {discount && (
+            <Note variant="warning">
+              {fillNodes(t.orderCancelDiscount, {
+                before: <MoneyText money={discount.before} />,
+                after: <MoneyText money={discount.after} />,
+              })}
+            </Note>
+          )}
           {isOrder && <OrderNotes view={view} />}
           {restock.length > 0 && (
             <RestockSwitches

@@ -1,5 +1,6 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -78,13 +79,13 @@ test.each<[string, Partial<OrderDetail>, string]>([
   expect(container.textContent).toBe(text);
 });
 
-function openDialog(view: OrderView) {
+function openDialog(view: OrderView, target: CancelTarget = "order") {
   const cancel = vi.fn<OrderActions["cancel"]>().mockResolvedValue({ kind: "failed", message: "Not now." });
   const onCancelled = vi.fn<() => void>();
   renderComponent(
     <CancelConfirm
       view={view}
-      target="order"
+      target={target}
       actions={{ saving: false, cancel }}
       onCancelled={onCancelled}
       onClose={() => {}}
@@ -114,6 +115,16 @@ test("a cancellation needs a reason, passes on the cloth that goes back, and kee
     " Moved away ",
     [],
   ]);
+});
+
+test.each<[string, Partial<OrderDetail>, (view: OrderView) => CancelTarget, boolean]>([
+  ["a garment beside others", {}, ({ garments }) => garments[0]!, true],
+  ["an order that was handed over in part", { status: "delivered" }, () => "order", true],
+  ["a whole order", {}, () => "order", false],
+])("the dialog names the discount before and after: %s", (_case, second, targetOf, isNamed) => {
+  const view = viewOf([{}, second], { discount: money(400, "IRT") });
+  const { dialog } = openDialog(view, targetOf(view));
+  expect(/ from 400 .* to 200 /.test(dialog.textContent)).toBe(isNamed);
 });
 
 test("while a designer holds a garment, the dialog names it and offers no cancellation", () => {

@@ -42,26 +42,41 @@ export function orderCancelObstacle(order: Order, garments: readonly OrderDetail
 /** Cloth can go back on the shelf only while nobody has cut it. */
 export const defaultClothRestock = (garment: OrderDetail): boolean => canEditOrderDetail(garment);
 
+interface LoweredDiscount {
+  readonly before: Money;
+  readonly after: Money;
+}
+
 /**
  * What is cancelled takes its share of the order discount along, as returned goods do: the discount was given for all of
- * the order. An order of which nothing is left keeps what was agreed.
+ * the order. An order of which nothing is left keeps what was agreed. Returns `undefined` if the discount stays.
  */
 export function discountAfterCancelling(
   order: Order,
   garments: readonly OrderDetail[],
-  isLeft: (garment: OrderDetail) => boolean,
-): Money | undefined {
-  const { discount } = order;
-  if (!discount) return undefined;
-  const { currencyCode } = discount;
+  target: CancelTarget,
+): LoweredDiscount | undefined {
+  const { discount: before } = order;
+  if (!before) return undefined;
+  const { currencyCode } = before;
   const subtotalOf = (lines: readonly OrderDetail[]) =>
     orderTotals(order, lines, [], currencyCode).computedSubtotal.amount;
-  const before = subtotalOf(garments);
-  const left = subtotalOf(garments.filter(isLeft));
-  if (left === 0 || left === before) return discount;
-  const counted = Math.min(discount.amount, before);
-  return money(counted - multiplyDivide(counted, before - left, before), currencyCode);
+  const all = subtotalOf(garments);
+  const left = subtotalOf(leftAfterCancelling(order, garments, target));
+  if (left === 0 || left === all) return undefined;
+  const counted = Math.min(before.amount, all);
+  const after = counted - multiplyDivide(counted, all - left, all);
+  return after < before.amount ? { before, after: money(after, currencyCode) } : undefined;
 }
+
+const leftAfterCancelling = (
+  { businessLine }: Order,
+  garments: readonly OrderDetail[],
+  target: CancelTarget,
+): OrderDetail[] =>
+  garments.filter(({ id, status }) =>
+    target === "order" ? isProductionLine(businessLine) && status === "delivered" : id !== target.id,
+  );
 
 /**
  * Returns an order's totals once all that can still be cancelled is. A cancelled order takes no payments, so it stays open
@@ -72,7 +87,6 @@ export function totalsAfterCancelling(
   currencyCode: CurrencyCode,
 ): OrderTotals {
   const { order, garments, payments } = view;
-  const isLeft = ({ status }: OrderDetail) => isProductionLine(order.businessLine) && status === "delivered";
-  const discount = discountAfterCancelling(order, garments, isLeft);
-  return orderTotals({ ...order, discount }, garments.filter(isLeft), payments, currencyCode);
+  const discount = discountAfterCancelling(order, garments, "order")?.after ?? order.discount;
+  return orderTotals({ ...order, discount }, leftAfterCancelling(order, garments, "order"), payments, currencyCode);
 }
