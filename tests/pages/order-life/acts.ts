@@ -187,13 +187,17 @@ export const ACTS = {
     }
   },
 
-  /** The next act happens on the next day. */
   async closeDay({ database, books, context }) {
+    if (books.closedDays.has(books.day)) throw new NothingToDo();
     const { zone, ...acting } = await context();
     const businessDate = businessDateInZone(new Date().toISOString(), zone);
     await fileDayClosing(database, { clientDayClosingId: newClientId(), businessDate }, { ...acting, zone });
     books.closeDay();
+  },
+
+  async sleep({ books }) {
     vi.setSystemTime(Date.now() + DAY);
+    books.day += 1;
   },
 
   async handOver(life, x) {

@@ -44,15 +44,16 @@ export class OrderBooks {
   /** What the tailor is owed. */
   wage = 0;
   readonly damaged = { belt: 0, coat: 0 };
-  /** What each closed day left on each method. */
-  readonly closedDays: (readonly number[])[] = [];
+  day = 0;
+  /** What each day had left on each method when it was closed. */
+  readonly closedDays = new Map<number, readonly number[]>();
 
   receive(id: string, receipt: Omit<Receipt, "day" | "refunds" | "isVoid">): void {
-    this.receipts.set(id, { ...receipt, day: this.closedDays.length, refunds: [], isVoid: false });
+    this.receipts.set(id, { ...receipt, day: this.day, refunds: [], isVoid: false });
   }
 
   refund(receiptId: string, refund: { readonly id: string; readonly method: string; readonly amount: number }): void {
-    this.receipts.get(receiptId)?.refunds.push({ ...refund, day: this.closedDays.length });
+    this.receipts.get(receiptId)?.refunds.push({ ...refund, day: this.day });
   }
 
   get refundIds(): string[] {
@@ -80,7 +81,11 @@ export class OrderBooks {
   }
 
   closeDay(): void {
-    this.closedDays.push(METHODS.map((method) => this.inDrawer(method, this.closedDays.length)));
+    this.closedDays.set(this.day, this.takingsOf(this.day));
+  }
+
+  takingsOf(day: number): number[] {
+    return METHODS.map((method) => this.inDrawer(method, day));
   }
 
   /** Without tax on top. */

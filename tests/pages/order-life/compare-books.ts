@@ -1,3 +1,4 @@
+import { firstValueFrom } from "rxjs";
 import {
   buildDayClosingLines,
   contributionsOf,
@@ -5,6 +6,7 @@ import {
 } from "#shared/business/day-closing/closing-figures.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
+import { changesSinceClosing$ } from "#ui/db/day-closing/reads.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import { readLedgerOnce } from "#ui/db/pay/ledger.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
@@ -29,6 +31,8 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
     })
     .exec();
 
+  const scope = await life.context();
+
   const total = totals.computedTotal.amount;
   const ownTotal = books.worth * (1 + salesTaxPercent / 100);
   // Tax on top is rounded for each garment and its cloth.
@@ -45,6 +49,13 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
       filteredAs: order.paymentStatus,
       drawer: takingsOf(buildDayClosingLines(contributionsOf(payments), brand.currencyCode)),
       closedDays: closings.map(({ lines }) => takingsOf(lines)),
+      closedDaysNow: await Promise.all(
+        closings.map(async (closing) => {
+          const { missing, voided } = await firstValueFrom(changesSinceClosing$(database, { ...scope, closing }));
+          const [closed, later, gone] = [closing.lines, missing, voided].map(takingsOf);
+          return closed!.map((amount, at) => amount + later![at]! - gone![at]!);
+        }),
+      ),
       owedToTailor: await owedToTailor(life),
       stock: await Promise.all(
         ["silk", "belt", "coat"].map((variantId) => onHandHere(database, { ...till, variantId })),
@@ -60,7 +71,8 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
       due: order.cancelledAt ? 0 : Math.max(0, total - paid),
       filteredAs: paid >= total ? "paid" : paid > 0 ? "partially_paid" : "unpaid",
       drawer: METHODS.map((method) => books.inDrawer(method)),
-      closedDays: books.closedDays,
+      closedDays: [...books.closedDays.values()],
+      closedDaysNow: [...books.closedDays.keys()].map((day) => books.takingsOf(day)),
       owedToTailor: books.wage,
       stock: [
         // Cloth that was worked on does not go back.
@@ -84,7 +96,10 @@ const declaredBy = ({ kind, lines }: Awaited<ReturnType<typeof findOrderRecords>
   (kind === "credit" ? -1 : 1) * sumOf(lines.map((line) => line.total.amount));
 
 const takingsOf = (lines: DayClosingLines) =>
-  lines.map(({ receiptsAmount, refundsAmount }) => receiptsAmount.amount - refundsAmount.amount);
+  METHODS.map((method) => {
+    const line = lines.find((one) => one.method === method);
+    return line ? line.receiptsAmount.amount - line.refundsAmount.amount : 0;
+  });
 
 async function owedToTailor({ database, context }: Life): Promise<number> {
   const acting = await context();

@@ -12,6 +12,8 @@ import { beginLife } from "./life.ts";
  */
 const { LIVES = "200", SEED = "1" } = import.meta.env as Readonly<Partial<Record<"LIVES" | "SEED", string>>>;
 
+const MINUTE = 60_000;
+
 const SHOPS = {
   Iran: [{ countryCode: "IR", currencyCode: "IRT" }, 0],
   Pakistan: [{ countryCode: "PK", currencyCode: "PKR", cashRounding: "down_to_5" }, 0],
@@ -38,6 +40,7 @@ test.each(keysOf(SHOPS))(
       fc.asyncProperty(anyLine, fc.array(anyStep, { maxLength: 30, size: "max" }), async (line, steps) => {
         const life = await beginLife(shop, salesTax, line);
         for (const [act, x, y] of steps) {
+          vi.setSystemTime(Date.now() + MINUTE);
           await ACTS[act](life, x, y).then(
             () => done.add(act),
             (failure: unknown) => {

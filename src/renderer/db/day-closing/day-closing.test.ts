@@ -13,7 +13,7 @@ import {
   closingHistory$,
   dayFigures$,
   missedDays$,
-  takingsMissingFrom$,
+  changesSinceClosing$,
 } from "#ui/db/day-closing/reads.ts";
 import { refuseClosing } from "#ui/db/day-closing/testing.ts";
 import { amendDayClosing, type ClosingContext, fileDayClosing, type FilingInput } from "#ui/db/day-closing/writes.ts";
@@ -156,23 +156,42 @@ test("a payment that is saved just before the close is in it", async () => {
   }
 });
 
-test("money that is recorded after the close, or arrives later, is listed as missing from it", async () => {
+test("a closed day lists what was recorded, received or voided after its close", async () => {
   const { database, context, payment, file } = await openBranch();
   const at = (time: string, more?: Partial<Payment>) =>
     database.payments.insert(payment(`${DAY}T${time}:00.000Z`, more));
-  await at("08:00");
-  const closing = await file({ unlinkedRefunds: [{ method: "card", amount: dirham(30) }] });
-  const missing = async () =>
-    sumsOf({ lines: await firstValueFrom(takingsMissingFrom$(database, { ...context, closing })) });
-  expect(await missing()).toEqual([]);
-  await at("07:00", { amount: dirham(5_000), posFee: dirham(1) });
-  await at("19:00", { method: "bank_transfer", type: "refund" });
-  await at("19:30", { method: "card", cancelledAt: `${DAY}T19:31:00.000Z` });
-  await at("20:00");
-  expect(await missing()).toEqual([
-    ["cash", 5_001, 0],
-    ["bank_transfer", 0, 100],
+  const voided = (cancelledAt: string) => (one: Payment) => ({ ...one, cancelledAt });
+  const { id: cash } = await at("08:00", { amount: dirham(501) });
+  const { id: card } = await at("08:05", { method: "card" });
+  const { id: refund } = await at("08:10", { method: "card", type: "refund" });
+  const filed = await file({ unlinkedRefunds: [{ method: "card", amount: dirham(100) }] });
+  const closing = { ...filed, closedAt: `${DAY}T18:00:00.000Z` };
+  const changes = async () => {
+    const { missing, voided: gone } = await firstValueFrom(changesSinceClosing$(database, { ...context, closing }));
+    return [sumsOf({ lines: missing }), sumsOf({ lines: gone })];
+  };
+  expect(await changes()).toEqual([[], []]);
+
+  await database.payments.modify(cash, voided(`${DAY}T18:30:00.000Z`));
+  await at("18:31", { amount: dirham(501) });
+  // Voided at another till before the close, and heard of after it.
+  await database.payments.modify(card, voided(`${DAY}T17:00:00.000Z`));
+  await at("19:00", { method: "card", type: "refund" });
+  await at("07:00", { method: "bank_transfer", amount: dirham(5_000), posFee: dirham(1) });
+  await at("19:30", { method: "bank_transfer", cancelledAt: `${DAY}T19:31:00.000Z` });
+  expect(await changes()).toEqual([
+    [
+      ["cash", 501, 0],
+      ["card", 0, 100],
+      ["bank_transfer", 5_001, 0],
+    ],
+    [
+      ["cash", 501, 0],
+      ["card", 100, 0],
+    ],
   ]);
+  await database.payments.modify(refund, voided(`${DAY}T20:00:00.000Z`));
+  expect((await changes())[1]).toContainEqual(["card", 100, 100]);
 });
 
 test("filing refuses a cashier, a future day, bad amounts and a day that is closed either way", async () => {

@@ -1,10 +1,10 @@
 import { combineLatest, from, map, Observable, startWith, switchMap, toArray } from "rxjs";
 import {
+  changesSinceClosing,
+  type ChangesSinceClosing,
   contributionsOf,
-  type DayClosingLines,
   type DayTakings,
   dayTakingsOf,
-  takingsMissingFrom,
   unlinkedContributionsOf,
   type UnlinkedRefund,
 } from "#shared/business/day-closing/closing-figures.ts";
@@ -137,13 +137,12 @@ export const dayFigures$ = (
     })),
   );
 
-/** The money of a closed day that was recorded here, or arrived from another till, too late for its closing. */
-export const takingsMissingFrom$ = (
+export const changesSinceClosing$ = (
   database: TillDatabase,
-  { closing, ...scope }: ClosingScope & { readonly closing: Pick<DayClosing, "businessDate" | "lines"> },
-): Observable<DayClosingLines> =>
+  { closing, ...scope }: ClosingScope & { readonly closing: Pick<DayClosing, "businessDate" | "lines" | "closedAt"> },
+): Observable<ChangesSinceClosing> =>
   paymentsOfDay$(database, { ...scope, businessDate: closing.businessDate }).pipe(
-    map((payments) => takingsMissingFrom(closing.lines, contributionsOf(payments), scope.currencyCode)),
+    map((payments) => changesSinceClosing(closing, payments, scope.currencyCode)),
   );
 
 const paymentsOfDay$ = (

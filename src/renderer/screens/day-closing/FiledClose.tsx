@@ -1,13 +1,17 @@
 import Info from "lucide-react/icons/info";
 import Pencil from "lucide-react/icons/pencil";
 import { useId, useState } from "react";
-import { deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
+import {
+  type DayClosingLines,
+  deriveDayClosingFigures,
+  isAmended,
+} from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
-import { type ClosingScope, takingsMissingFrom$ } from "#ui/db/day-closing/reads.ts";
+import { type ClosingScope, changesSinceClosing$ } from "#ui/db/day-closing/reads.ts";
 import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { AmendDialog } from "#ui/screens/day-closing/AmendDialog.tsx";
@@ -36,9 +40,12 @@ export function FiledClose(props: FiledCloseProps) {
   const [isAmending, setAmending] = useState(false);
   const { currencyCode, zone } = scope;
   const figures = deriveDayClosingFigures(closing, currencyCode);
-  const { businessDate, lines, deviceId } = closing;
+  const { businessDate, lines, closedAt, openingFloat, deviceId } = closing;
   // The close of a single counter leaves out the others' payments on purpose.
-  const missing = useStream(takingsMissingFrom$, !deviceId && { ...scope, closing: { businessDate, lines } });
+  const changes = useStream(
+    changesSinceClosing$,
+    !deviceId && { ...scope, closing: { businessDate, lines, closedAt } },
+  );
   const whyLocked = (ambiguous && t.dayClosingTwoOnThisTill) || (isDuplicate && t.dayClosingDuplicate);
   const warning = whyLocked || (lostHere && t.dayClosingKeptElsewhere);
 
@@ -61,17 +68,14 @@ export function FiledClose(props: FiledCloseProps) {
       <Tiles>
         <Tile label={t.dayClosingReceipts} money={figures.computedTotalReceipts} />
         <Tile label={t.dayClosingRefunds} money={figures.computedTotalRefunds} />
+        {openingFloat && <Tile label={t.dayClosingOpeningFloat} money={openingFloat} />}
         <Tile label={t.dayClosingExpectedCash} money={figures.computedExpectedCash} />
         <Tile label={t.dayClosingCountedCash} money={figures.computedEffectiveCountedCash} />
       </Tiles>
       <VarianceLine variance={figures.computedVariance?.amount} currencyCode={currencyCode} />
       <MethodTable lines={lines} />
-      {missing && missing.length > 0 && (
-        <>
-          <Warning>{t.dayClosingMissingTakings}</Warning>
-          <MethodTable lines={missing} />
-        </>
-      )}
+      {changes && <Changes text={t.dayClosingMissingTakings} lines={changes.missing} />}
+      {changes && <Changes text={t.dayClosingVoidedTakings} lines={changes.voided} />}
       {closing.notes && <TypedText text={closing.notes} />}
       <dl className="flex flex-wrap gap-x-near [&>dd]:me-group [&>dt]:text-muted-foreground">
         <dt>{t.dayClosingFiledBy}</dt>
@@ -108,6 +112,14 @@ export function FiledClose(props: FiledCloseProps) {
     </>
   );
 }
+
+const Changes = ({ text, lines }: { readonly text: string; readonly lines: DayClosingLines }) =>
+  lines.length > 0 && (
+    <>
+      <Warning>{text}</Warning>
+      <MethodTable lines={lines} />
+    </>
+  );
 
 function AmendmentLog({ closing: { countedCash, amendments = [] } }: { readonly closing: DayClosing }) {
   const t = useStrings();

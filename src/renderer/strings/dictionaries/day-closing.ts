@@ -58,6 +58,8 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "This day is closed. These are its takings at the time of closing.",
     dayClosingMissingTakings:
       "More payments of this day were recorded or received after it was closed. They are in no close, so add them when you compare the cash.",
+    dayClosingVoidedTakings:
+      "These payments were voided, but the closing still counts them. Leave them out when you compare the cash.",
     dayClosingFiledBy: "Closed by",
     dayClosingFiledAt: "Closed at",
     dayClosingAmendmentLog: "Corrections",
@@ -149,6 +151,8 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "این روز بسته است. دریافتی‌ها همان است که هنگام بستن ثبت شد.",
     dayClosingMissingTakings:
       "پس از بستن این روز، پرداخت‌های دیگری برای آن ثبت شده یا رسیده است. این پرداخت‌ها در حساب هیچ روز بسته‌شده‌ای نیستند؛ هنگام سنجیدن پول نقد آن‌ها را هم در نظر بگیرید.",
+    dayClosingVoidedTakings:
+      "این پرداخت‌ها باطل شده‌اند، ولی هنوز در حساب این روز بسته‌شده هستند. هنگام سنجیدن پول نقد آن‌ها را حساب نکنید.",
     dayClosingFiledBy: "ثبت‌کننده",
     dayClosingFiledAt: "زمان بستن",
     dayClosingAmendmentLog: "اصلاح‌ها",
@@ -239,6 +243,8 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "یہ دن بند ہے۔ وصولی وہی ہے جو بند کرتے وقت درج ہوئی۔",
     dayClosingMissingTakings:
       "یہ دن بند ہونے کے بعد اس کی مزید ادائیگیاں درج یا موصول ہوئی ہیں۔ وہ کسی کلوزنگ میں شامل نہیں، اس لیے نقدی ملاتے وقت انہیں بھی شمار کریں۔",
+    dayClosingVoidedTakings:
+      "یہ ادائیگیاں کالعدم ہو چکی ہیں مگر اس کلوزنگ میں اب بھی شامل ہیں۔ نقدی ملاتے وقت انہیں شمار نہ کریں۔",
     dayClosingFiledBy: "بند کرنے والا",
     dayClosingFiledAt: "بند کرنے کا وقت",
     dayClosingAmendmentLog: "تصحیحات",

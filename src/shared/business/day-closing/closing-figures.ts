@@ -2,7 +2,7 @@ import type { DayClosing } from "#shared/collections/day-closing/day-closing.sch
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethod, type PaymentType } from "#shared/constants/payments.ts";
-import { isAtOrAfter } from "#shared/utils/instants.ts";
+import { isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -111,27 +111,48 @@ export function dayTakingsOf(
   };
 }
 
-/**
- * By how much a day's payments now exceed the lines of its closing, for the methods where they do. The closing's refunds
- * include those without a ticket, which can hide as much that is missing.
- */
-export function takingsMissingFrom(
-  closed: DayClosingLines,
-  onTickets: readonly ClosingContribution[],
+/** How a day's payments differ by now from its closing, for the methods where they do. */
+export interface ChangesSinceClosing {
+  /** Recorded after the closing, or received too late for it. */
+  readonly missing: DayClosingLines;
+  /** In the closing, and voided since. */
+  readonly voided: DayClosingLines;
+}
+
+export function changesSinceClosing(
+  { lines: closed, closedAt }: Pick<DayClosing, "lines" | "closedAt">,
+  payments: readonly Payment[],
   currencyCode: CurrencyCode,
-): DayClosingLines {
-  return buildDayClosingLines(onTickets, currencyCode)
-    .map(({ method, receiptsAmount, refundsAmount }) => {
-      const line = closed.find((each) => each.method === method);
-      const beyond = (now: Money, then: Money | undefined) =>
-        money(Math.max(0, now.amount - (then?.amount ?? 0)), currencyCode);
-      return {
+): ChangesSinceClosing {
+  const linesOf = (some: readonly Payment[]) => buildDayClosingLines(contributionsOf(some), currencyCode);
+  const isLater = (instant?: string) => instant !== undefined && isAfter(instant, closedAt);
+  const now = linesOf(payments);
+  const later = linesOf(payments.filter(({ paidAt }) => isLater(paidAt)));
+  const voidedLater = linesOf(
+    payments
+      .filter(({ paidAt, cancelledAt }) => isLater(cancelledAt) && !isLater(paidAt))
+      .map(({ cancelledAt: _cancelledAt, ...payment }) => payment),
+  );
+
+  function changeOf(method: PaymentMethod, side: "receiptsAmount" | "refundsAmount") {
+    const amountIn = (lines: DayClosingLines) => lines.find((line) => line.method === method)?.[side].amount ?? 0;
+    const rise = amountIn(now) - amountIn(closed);
+    const voided = amountIn(voidedLater);
+    const missing = Math.max(0, rise + voided);
+    // The closing also holds refunds without a ticket, so its refunds can be higher although none was voided.
+    if (side === "refundsAmount") return { missing: Math.max(missing, amountIn(later)), voided };
+    // Another till's void can be older than the closing and have arrived after it.
+    return { missing, voided: missing - rise };
+  }
+  const linesBy = (kind: keyof ChangesSinceClosing) =>
+    now
+      .map(({ method }) => ({
         method,
-        receiptsAmount: beyond(receiptsAmount, line?.receiptsAmount),
-        refundsAmount: beyond(refundsAmount, line?.refundsAmount),
-      };
-    })
-    .filter(({ receiptsAmount, refundsAmount }) => receiptsAmount.amount + refundsAmount.amount > 0);
+        receiptsAmount: money(changeOf(method, "receiptsAmount")[kind], currencyCode),
+        refundsAmount: money(changeOf(method, "refundsAmount")[kind], currencyCode),
+      }))
+      .filter(({ receiptsAmount, refundsAmount }) => receiptsAmount.amount + refundsAmount.amount > 0);
+  return { missing: linesBy("missing"), voided: linesBy("voided") };
 }
 
 type CountedClosing = Pick<DayClosing, "lines" | "openingFloat" | "countedCash" | "amendments">;
