@@ -5,6 +5,7 @@ import { appError } from "#shared/errors.ts";
 import { awaitFiscalAnswer, FISCAL_ANSWER_WAIT_MS } from "#ui/db/fiscal/await-answer.ts";
 import { imsDownSince } from "#ui/db/fiscal/health.ts";
 import { startFiscalQueue, SWEEP_MS } from "#ui/db/fiscal/queue.ts";
+import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
@@ -31,6 +32,11 @@ async function openQueue({ isPulled = true } = {}) {
     finishPull: () => finishFirstPull(desk.database, scope),
     pass,
     sell: () => desk.pay(tender("cash", 100)).then(() => pass()),
+    async voidLast() {
+      const last = (await desk.ledger()).payments.find(({ cancelledAt }) => !cancelledAt);
+      await voidPayment(desk.database, last?.id ?? "", "Mis-keyed", desk.context);
+      await pass();
+    },
     statuses: async () => (await desk.records()).map(fiscalStatus),
     answered: () => awaitFiscalAnswer(desk.database, { ...scope, orderId: "order" }),
   };
@@ -116,6 +122,31 @@ test("only an unreachable program makes a record due again, also when the clock 
   expect(await till.statuses()).toEqual(["unknown"]);
   expect((await till.records())[0]?.attempts.at(-1)?.message).toBe("VALIDATION_FAILED");
 });
+
+test.each([
+  ["a rejected payment is not", { outcome: "rejected", message: "Wrong code." }, ["rejected", "rejected"], 1],
+  ["any other payment is", ACCEPTED, ["accepted", "accepted"], 2],
+] as const)(
+  "the credit of %s posted, also when both waited for the program",
+  async (_what, answer, statuses, posts) => {
+    const till = await openQueue();
+    till.program.post.mockReturnValueOnce(answer);
+    await till.sell();
+    await till.voidLast();
+    expect([await till.statuses(), till.program.post.mock.calls.length]).toEqual([statuses, posts]);
+
+    till.program.isUp = false;
+    await till.sell();
+    await till.voidLast();
+    till.program.isUp = true;
+    till.program.post.mockReturnValueOnce(answer);
+    await till.pass(SWEEP_MS);
+    expect([await till.statuses(), till.program.post.mock.calls.length]).toEqual([
+      [...statuses, ...statuses],
+      2 * posts,
+    ]);
+  },
+);
 
 test("a record that head office settles during a sweep is not posted", async () => {
   const till = await openQueue();

@@ -2,7 +2,7 @@ import { filter, firstValueFrom } from "rxjs";
 import type { FbrVerdict } from "#bridge/contract.ts";
 import { log, tryInvoke } from "#bridge/page/client.ts";
 import { buildFbrPayload } from "#shared/business/fiscal/fbr-payload.ts";
-import { nextFiscalAction } from "#shared/business/fiscal/fiscal-standing.ts";
+import { fiscalStatus, nextFiscalAction } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
@@ -22,6 +22,12 @@ const OLD_AFTER_MS = 7 * DAY_MS;
 const POSTED_BEFORE: FbrVerdict = {
   outcome: "unknown",
   message: "Posted before a backup was restored: check before resending.",
+};
+
+/** Of a credit: the FBR holds nothing that it could take off. */
+const CORRECTS_REJECTED: FbrVerdict = {
+  outcome: "rejected",
+  message: "Not sent: the FBR rejected the invoice that this corrects.",
 };
 
 /**
@@ -107,12 +113,18 @@ async function sendRecord(database: TillDatabase, usin: string): Promise<void> {
   try {
     const claimed = await claimRecord(database, usin);
     if (!claimed) return;
-    const verdict = wasPosted(usin) ? POSTED_BEFORE : await post(claimed);
+    const verdict = await verdictOn(database, claimed);
     await storeVerdict(database, usin, verdict);
     log.info("fbr", "fiscal record sent to the IMS", { usin, outcome: verdict.outcome });
   } catch (error) {
     logFiscalFailure("fiscal record could not be sent", error, { usin });
   }
+}
+
+async function verdictOn(database: TillDatabase, record: FiscalInvoice): Promise<FbrVerdict> {
+  if (wasPosted(record.id)) return POSTED_BEFORE;
+  const corrected = record.refUsin && (await database.fiscal_invoices.get(record.refUsin));
+  return corrected && fiscalStatus(corrected) === "rejected" ? CORRECTS_REJECTED : post(record);
 }
 
 async function post(record: FiscalInvoice): Promise<FbrVerdict> {
