@@ -63,8 +63,14 @@ test.each(["PK", "US"] as const)(
     await page.locator("li[aria-current]", { hasText: `${number}-1` }).waitFor();
     await vi.waitFor(() => expect(page.url()).not.toContain("garment="), SYNCED);
 
+    // Money that the customer would owe again is a discount first.
+    await cashier.use(cashier.button(t.paymentRefundAction));
+    await cashier.waitForFocus(refund.locator("input").first());
+    await cashier.type("10");
+    await shoot("goodwill");
+    await cashier.use(cashier.button(t.paymentRefundDiscountFirst));
+
     // A discount on a paid order leads straight to the refund, with the amount and a reason on offer.
-    await cashier.use(page.getByRole("region", { name: t.orderTermsTitle }).getByRole("button"));
     await cashier.dialog.locator("input:focus").waitFor();
     await cashier.type("10");
     await page.getByText(t.orderDiscountCreatesRefund).waitFor();

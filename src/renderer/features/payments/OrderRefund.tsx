@@ -13,11 +13,12 @@ interface OrderRefundProps {
   readonly brand: Brand;
   /** Every row was recorded. Stop rendering it then. */
   readonly onRefunded: () => void;
+  readonly onDiscountFirst?: (() => void) | undefined;
   readonly onClose: () => void;
 }
 
 /** The refund dialog of an order that exists. A refusal or a partial save stays in it. */
-export function OrderRefund({ view, brand, onRefunded, onClose }: OrderRefundProps) {
+export function OrderRefund({ view, brand, onRefunded, onDiscountFirst, onClose }: OrderRefundProps) {
   const orderId = view.order.id;
   const context = useActing();
   const { database } = useBoot();
@@ -41,5 +42,12 @@ export function OrderRefund({ view, brand, onRefunded, onClose }: OrderRefundPro
     return partial;
   }
 
-  return <RefundDialog {...{ view, brand, onClose }} saving={write.isBusy} error={write.error} onConfirm={refund} />;
+  return (
+    <RefundDialog
+      {...{ view, brand, onDiscountFirst, onClose }}
+      saving={write.isBusy}
+      error={write.error}
+      onConfirm={refund}
+    />
+  );
 }

@@ -54,6 +54,8 @@ interface RefundDialogProps {
   readonly error: string | undefined;
   /** Never rejects. Resolves to a `PartialSave` when only some rows were written. */
   readonly onConfirm: (rows: readonly RefundRow[]) => Promise<PartialSave | undefined>;
+  /** Leaves this dialog for the order's discount. Absent where it cannot be changed. */
+  readonly onDiscountFirst?: (() => void) | undefined;
   readonly onClose: () => void;
 }
 
@@ -98,6 +100,7 @@ function RefundForm({
   saving,
   error,
   onConfirm,
+  onDiscountFirst,
   onClose,
 }: RefundDialogProps & { readonly targets: readonly RefundTarget[] }) {
   const t = useStrings();
@@ -220,7 +223,16 @@ function RefundForm({
         />
       </DialogScrollBody>
       <DialogMessage tone="status" className="pb-field">
-        {isGoodwill && !isTooMuch && <Notice tone="warning">{t.paymentRefundGoodwill}</Notice>}
+        {isGoodwill && !isTooMuch && (
+          <div className="grid gap-near">
+            <Notice tone="warning">{t.paymentRefundGoodwill}</Notice>
+            {onDiscountFirst && (
+              <Button variant="outline" className="justify-self-start" disabled={saving} onClick={onDiscountFirst}>
+                {t.paymentRefundDiscountFirst}
+              </Button>
+            )}
+          </div>
+        )}
       </DialogMessage>
       <DialogMessage className="grid gap-near pb-field">
         {isTooMuch && <Refusal>{t.paymentRefundTooMuch}</Refusal>}

@@ -90,6 +90,7 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
               brand={brand}
               refundOpen={model.refundOpen}
               onRefundOpenChange={model.setRefundOpen}
+              onDiscountFirst={model.discountFirst}
             />
           </div>
         </div>

@@ -33,10 +33,12 @@ interface PaymentHistoryCardProps {
   readonly brand: Brand;
   readonly refundOpen: boolean;
   readonly onRefundOpenChange: (open: boolean) => void;
+  readonly onDiscountFirst: (() => void) | undefined;
 }
 
 /** Every receipt and refund of an order, and the way that money goes back. */
-export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange }: PaymentHistoryCardProps) {
+export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
+  const { view, brand, refundOpen, onRefundOpenChange, onDiscountFirst } = props;
   const t = useStrings();
   const { garments, payments } = view;
   const { database } = useBoot();
@@ -105,7 +107,7 @@ export function PaymentHistoryCard({ view, brand, refundOpen, onRefundOpenChange
       </ul>
       {refundOpen && (
         <OrderRefund
-          {...{ view, brand }}
+          {...{ view, brand, onDiscountFirst }}
           onRefunded={() => {
             onRefundOpenChange(false);
             setDone(t.paymentRefundDone);

@@ -35,7 +35,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
   const [params, setParams] = useSearchParams();
   const [dialog, setDialog] = useState<OpenDialog>();
   const [refundOpen, setRefundOpen] = useState(false);
-  const [isRefundNext, setRefundNext] = useState(false);
+  const [next, setNext] = useState<"refund" | "terms">();
   const [collected, setCollected] = useState(false);
   const [done, setDone] = useState<string>();
   const repeat = useRepeat(view, brand, () => setDone(undefined));
@@ -43,18 +43,20 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
 
   // A dialog that closes gives the focus back to its opener, and would take it from one that opened at the same time.
   useEffect(() => {
-    if (!isRefundNext || dialog) return undefined;
+    if (!next || dialog || refundOpen) return undefined;
     const timer = setTimeout(() => {
-      setRefundNext(false);
-      setRefundOpen(true);
+      setNext(undefined);
+      if (next === "refund") setRefundOpen(true);
+      else setDialog(next);
     });
     return () => clearTimeout(timer);
-  }, [isRefundNext, dialog]);
+  }, [next, dialog, refundOpen]);
 
   const isSet = (name: string) => params.get(name) === "1";
   // The money can also have been taken since while handing over, or at another till.
   const paymentMissed = isSet("unpaid") && !collected && totals.computedBalanceDue.amount > 0;
-  const offerRefund = () => setRefundNext(can("payment.refund"));
+  const offers = orderOffers(view, can);
+  const offerRefund = () => setNext(can("payment.refund") ? "refund" : undefined);
   const closeDialog = () => setDialog(undefined);
 
   return {
@@ -62,7 +64,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
     brand,
     stockNote,
     repeat,
-    offers: orderOffers(view, can),
+    offers,
     offersOf: (garment: OrderDetail) => garmentOffers(garment, can),
     trialOffersOf: (garment: OrderDetail) => trialOffers(garment, order, brand.businessLineWorkflow, can),
     actions: useOrderActions(),
@@ -82,6 +84,14 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
     closeDialog,
     refundOpen,
     setRefundOpen,
+    /** Money that the customer is to keep is a discount first. Its refund then opens by itself. */
+    discountFirst:
+      offers.amend && can("order.discount")
+        ? () => {
+            setRefundOpen(false);
+            setNext("terms");
+          }
+        : undefined,
 
     open(next: OpenDialog) {
       const keepsBanner = next === "payment" || (typeof next === "object" && "designOf" in next);

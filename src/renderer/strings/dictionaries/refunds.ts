@@ -21,7 +21,8 @@ const en = {
   paymentRefundReasonLabel: "Reason",
   paymentRefundReasonPlaceholder: "Why is the money going back?",
   paymentRefundGoodwill:
-    "After this refund the order will show money owed again. If the price has come down, give a discount first.",
+    "The customer will owe this money again. If they are to keep it, such as after a complaint, give a discount instead: the refund follows by itself.",
+  paymentRefundDiscountFirst: "Give a discount",
   paymentRefundTooMuch: "That is more than can be refunded.",
   paymentRefundConfirm: "Refund",
   paymentRefundDone: "The refund was recorded.",
@@ -64,7 +65,9 @@ const fa: Translated<typeof en> = {
   paymentRefundMethodLabel: "روش بازپرداخت",
   paymentRefundReasonLabel: "دلیل",
   paymentRefundReasonPlaceholder: "چرا پول برگردانده می‌شود؟",
-  paymentRefundGoodwill: "پس از این بازپرداخت، سفارش دوباره بدهکار می‌شود. اگر قیمت کم شده است، اول تخفیف بدهید.",
+  paymentRefundGoodwill:
+    "مشتری این مبلغ را دوباره بدهکار می‌شود. اگر قرار است پول نزد او بماند، مثلاً پس از شکایت، به جای آن تخفیف بدهید: بازپرداخت خودش باز می‌شود.",
+  paymentRefundDiscountFirst: "دادن تخفیف",
   paymentRefundTooMuch: "این مبلغ بیش از حد قابل بازپرداخت است.",
   paymentRefundConfirm: "بازپرداخت",
   paymentRefundDone: "بازپرداخت ثبت شد.",
@@ -107,7 +110,9 @@ const ur: Translated<typeof en> = {
   paymentRefundMethodLabel: "واپسی کا طریقہ",
   paymentRefundReasonLabel: "وجہ",
   paymentRefundReasonPlaceholder: "رقم کیوں واپس کی جا رہی ہے؟",
-  paymentRefundGoodwill: "اس واپسی کے بعد آرڈر پر دوبارہ بقایا ہوگا۔ اگر قیمت کم ہوئی ہے تو پہلے رعایت دیں۔",
+  paymentRefundGoodwill:
+    "گاہک پر یہ رقم دوبارہ بقایا ہو جائے گی۔ اگر رقم اسی کے پاس رہنی ہے، جیسے شکایت کے بعد، تو اس کے بجائے رعایت دیں: واپسی خود کھل جائے گی۔",
+  paymentRefundDiscountFirst: "رعایت دیں",
   paymentRefundTooMuch: "یہ رقم قابلِ واپسی حد سے زیادہ ہے۔",
   paymentRefundConfirm: "واپس کریں",
   paymentRefundDone: "رقم کی واپسی درج ہو گئی۔",
