@@ -8,14 +8,17 @@ import { mostToRefund, refundFigures, spreadTotal } from "#ui/features/payments/
 test.each([
   ["settles", 100, false],
   ["leaves a debt on", 101, true],
-])("a refund that %s an order paid in rounded cash is judged with the rounding", (_case, refund, isGoodwill) => {
-  const order = documentFor("orders", { id: "order", businessLine: "mens" });
-  const garments = [garment(1, 903)];
-  const payments = [receipt("p", 1000, { cashRounding: rupees(3) })];
-  const targets = refundTargets(payments);
-  const view = { order, garments, payments, totals: orderTotals(order, garments, payments, "PKR") };
-  expect(refundFigures(spreadTotal(refund, targets), targets, view)).toMatchObject({ isGoodwill, isTooMuch: false });
-});
+])(
+  "a refund that %s an order paid in rounded cash is judged with the rounding and without what was cancelled",
+  (_case, refund, isGoodwill) => {
+    const order = documentFor("orders", { id: "order", businessLine: "mens" });
+    const garments = [garment(1, 903), garment(2, 500, { status: "cancelled" })];
+    const payments = [receipt("p", 1000, { cashRounding: rupees(3) })];
+    const targets = refundTargets(payments);
+    const view = { order, garments, payments, totals: orderTotals(order, garments, payments, "PKR") };
+    expect(refundFigures(spreadTotal(refund, targets), targets, view)).toMatchObject({ isGoodwill, isTooMuch: false });
+  },
+);
 
 test("a cancelled order gives back no more than it owes, because it could not take the money again", () => {
   const order = documentFor("orders", { id: "order", businessLine: "mens", cancelledAt: minute(1) });

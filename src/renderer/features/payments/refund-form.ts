@@ -42,8 +42,8 @@ export function refundFigures({ total = 0, shares }: RefundAmounts, targets: rea
     refundTotal,
     isOverOrder,
     isTooMuch: isOverOrder || isOverReceipt || (leavesDebt && order.cancelledAt !== undefined),
-    /** The order would owe money again, and no cancelled garment accounts for it. A warning only. */
-    isGoodwill: leavesDebt && !hasCancelledGarment(totals),
+    /** The customer would owe the money again. A warning only. What was cancelled is not in the total, so it explains nothing. */
+    isGoodwill: leavesDebt,
   };
 }
 
