@@ -1,4 +1,7 @@
 import { useState } from "react";
+import type { OrderBill } from "#shared/business/orders/order-bill.ts";
+import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { money } from "#shared/utils/money.ts";
 import { Button } from "#ui/components/Button.tsx";
 import type { PartialSave, TenderRow } from "#ui/db/payments/outcome.ts";
 import { PaymentDialog, type PaymentDialogProps } from "#ui/features/payments/PaymentDialog.tsx";
@@ -7,6 +10,15 @@ type Sample = Pick<
   PaymentDialogProps,
   "mode" | "summary" | "balanceDue" | "currencyCode" | "defaultMethod" | "fbrTier3" | "cashRounding"
 >;
+
+const untaxedBill = (currencyCode: CurrencyCode, subtotal: number, discount = 0): OrderBill => ({
+  subtotal: money(subtotal, currencyCode),
+  discount: money(discount, currencyCode),
+  taxOnTop: undefined,
+  total: money(subtotal - discount, currencyCode),
+  taxIncluded: [],
+  tax: undefined,
+});
 
 const SAMPLES: Readonly<Record<string, Sample>> = {
   "New order": {
@@ -17,9 +29,7 @@ const SAMPLES: Readonly<Record<string, Sample>> = {
     summary: {
       customerName: "نرگس احمدزاده",
       garmentCount: 2,
-      subtotal: 11_020_000,
-      discount: 220_000,
-      total: 10_800_000,
+      bill: untaxedBill("IRT", 11_020_000, 220_000),
       amountPaid: 0,
     },
   },
@@ -32,9 +42,7 @@ const SAMPLES: Readonly<Record<string, Sample>> = {
     summary: {
       customerName: "عائشہ صدیقی",
       garmentCount: 3,
-      subtotal: 12_500,
-      discount: 500,
-      total: 12_000,
+      bill: untaxedBill("PKR", 12_500, 500),
       amountPaid: 7000,
     },
   },
@@ -47,10 +55,11 @@ const SAMPLES: Readonly<Record<string, Sample>> = {
     summary: {
       customerName: "Dana Whitfield",
       garmentCount: 1,
-      subtotal: 17_998,
-      discount: 0,
-      taxByRate: [{ rate: "10.25%", tax: 1845 }],
-      total: 19_843,
+      bill: {
+        ...untaxedBill("USD", 17_998),
+        taxOnTop: { tax: money(1845, "USD"), byRate: [{ ratePercent: 10.25, tax: money(1845, "USD") }] },
+        total: money(19_843, "USD"),
+      },
       amountPaid: 0,
     },
   },

@@ -17,7 +17,6 @@ import type { ReturnEntry } from "#shared/collections/order-detail/order-detail.
 import { DEFAULT_TAX_SETTINGS } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
 import { receiptFor } from "#ui/papers/customer-receipt.ts";
-import { onTopCollectRows } from "#ui/papers/tax-rows.ts";
 import { AE, contextOf, plain, type Sale, US } from "#ui/papers/testing/contexts.ts";
 
 const printed = (sale: Sale) => plain(receiptFor(contextOf(sale)));
@@ -188,17 +187,13 @@ describe("tax", () => {
     });
   });
 
-  test("in the United States it is listed by rate, on paper and in the payment dialog", () => {
+  test("in the United States it is listed by rate", () => {
     const garments = [garment(1, 10_000, onTop(8.875)), garment(2, 10_000, onTop(4))];
     const byRate = [
       { rate: "4%", tax: "$4.00" },
       { rate: "8.875%", tax: "$8.88" },
     ];
     expect(printed({ brand: US, garments }).taxSummary).toEqual({ rate: "", tax: "$12.88", byRate });
-    expect(onTopCollectRows(garments, undefined, money(21_288, "USD"))).toMatchObject({
-      subtotal: 20_000,
-      taxOnTop: 1288,
-    });
   });
 });
 

@@ -1,4 +1,5 @@
 import { type DescriptionRow, MAX_CODE_LENGTH, type PrintDocumentOf, type PrintedCode } from "#bridge/print-job.ts";
+import { type OrderBill, orderBill } from "#shared/business/orders/order-bill.ts";
 import { trialDatePlacement } from "#shared/business/orders/order-rules.ts";
 import { buildOrderTrackingUrl } from "#shared/business/orders/tracking-url.ts";
 import { resolveFbrStanding, taxApplies } from "#shared/business/tax/standing.ts";
@@ -13,18 +14,10 @@ import {
   terminalNameFor,
 } from "#ui/papers/context.ts";
 import { fiscalFor } from "#ui/papers/fiscal-block.ts";
-import {
-  garmentsToPrint,
-  numberOn,
-  type OrderGarment,
-  orderHeadingFor,
-  taxToPrint,
-  totalsToPrint,
-} from "#ui/papers/order-facts.ts";
+import { garmentsToPrint, numberOn, type OrderGarment, orderHeadingFor } from "#ui/papers/order-facts.ts";
 import { type ReceiptLine, receiptLinesFor } from "#ui/papers/receipt-lines.ts";
 import { paidViaFor, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";
 import { receiptTaxFor, taxSummaryOf } from "#ui/papers/tax-blocks.ts";
-import type { OrderTax } from "#ui/papers/tax-rows.ts";
 import { customerPaperStrings, taxWordingFor, windowSentence } from "#ui/papers/wording.ts";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
@@ -34,14 +27,14 @@ export function receiptFor(context: ReceiptContext): CustomerReceipt {
   const { order, payments } = context.view;
   const garments = garmentsToPrint(context);
   const trials = trialDatePlacement(garments.filter(({ isCancelled }) => !isCancelled));
-  const tax = taxToPrint(context);
-  const { heading, totals, ...bill } = billFor(context, tax);
+  const bill = orderBill(context.view);
+  const { heading, totals, ...common } = commonPartsFor(context, bill);
   return {
-    ...bill,
+    ...common,
     heading: { ...heading, trackingCode: trackingCodeFor(context) },
     lines: linesFor(garments, trials.kind === "per_garment", context),
     totals: { ...totals, paidVia: paidViaFor(payments, customerPaperStrings(context)) },
-    ...receiptTaxFor(tax, context),
+    ...receiptTaxFor(bill, context),
     trialDate: trials.kind === "once" ? printedDate(trials.date, context) : undefined,
     notes: order.notes || undefined,
     ...fiscalFor(context),
@@ -51,22 +44,22 @@ export function receiptFor(context: ReceiptContext): CustomerReceipt {
 /** The bill of a draft. Its lines have only their place for a number. */
 export function preBillFor(context: BillContext): CustomerReceipt {
   const { brand, store } = context;
-  const tax = taxToPrint(context);
+  const bill = orderBill(context.view);
   return {
-    ...billFor(context, tax),
+    ...commonPartsFor(context, bill),
     lines: garmentsToPrint(context).flatMap((garment, index) =>
       receiptLinesFor(garment, { position: index + 1, detailNumber: formatNumber(index + 1) }, context),
     ),
-    taxSummary: taxSummaryOf(tax),
+    taxSummary: taxSummaryOf(bill),
     notTaxInvoice: taxApplies(resolveFbrStanding(brand, store)) || undefined,
   };
 }
 
-const billFor = (context: BillContext, tax: OrderTax | undefined): Omit<CustomerReceipt, "lines"> => ({
+const commonPartsFor = (context: BillContext, bill: OrderBill): Omit<CustomerReceipt, "lines"> => ({
   kind: "customer_receipt",
   paper: receiptPaperFor(context),
   heading: { ...letterheadFor(context), ...orderHeadingFor(context), terminalName: terminalNameFor(context) },
-  totals: receiptTotalsFor(totalsToPrint(context, tax)),
+  totals: receiptTotalsFor({ ...context.view.totals, computedGrossTotal: bill.subtotal }),
   taxWording: taxWordingFor(context.brand.currencyCode),
   footer: footerFor(context),
   promisedDate: printedDate(context.view.order.promisedDeliveryDate, context),

@@ -4,11 +4,8 @@ import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { printStringsFor } from "#shared/printing/print-strings.ts";
-import { money } from "#shared/utils/money.ts";
 import { type BillContext, printedInstant, type ReceiptContext } from "#ui/papers/context.ts";
 import type { PrintedGarment } from "#ui/papers/receipt-lines.ts";
-import type { PrintedTotals } from "#ui/papers/receipt-totals.ts";
-import { type OrderTax, orderTaxOf } from "#ui/papers/tax-rows.ts";
 import { customerPaperStrings } from "#ui/papers/wording.ts";
 
 export type OrderGarment = PrintedGarment &
@@ -30,15 +27,6 @@ export const garmentsToPrint = ({ view }: BillContext): OrderGarment[] =>
       applied,
     };
   });
-
-export const taxToPrint = (context: BillContext): OrderTax | undefined =>
-  orderTaxOf(garmentsToPrint(context), context.brand.currencyCode, context.view.order.discount);
-
-/** A receipt's gross total is without tax on top, which has rows of its own. */
-export function totalsToPrint({ view: { totals } }: BillContext, tax: OrderTax | undefined): PrintedTotals {
-  const { amount, currencyCode } = totals.computedGrossTotal;
-  return { ...totals, computedGrossTotal: money(amount - (tax?.onTop.amount ?? 0), currencyCode) };
-}
 
 /** The order's number, or with a detail number a garment's. */
 export const numberOn = ({ view: { order } }: ReceiptContext, detailNumber?: number): string =>

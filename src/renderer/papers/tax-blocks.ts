@@ -1,4 +1,5 @@
 import type { PrintDocumentOf } from "#bridge/print-job.ts";
+import type { OrderBill, OrderTax } from "#shared/business/orders/order-bill.ts";
 import {
   type BusinessBuyer,
   type PaymentFbrSnapshot,
@@ -8,9 +9,9 @@ import {
 } from "#shared/business/tax/standing.ts";
 import type { TaxSplit } from "#shared/business/tax/tax-arithmetic.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import type { Money } from "#shared/utils/money.ts";
 import type { BuyerContext, PaperContext, ReceiptContext } from "#ui/papers/context.ts";
 import { inPaidOrder } from "#ui/papers/receipt-totals.ts";
-import { includedTaxByRate, onTopRowsOf, type OrderTax } from "#ui/papers/tax-rows.ts";
 import { customerPaperStrings, rowAmountText, salesTaxRateText, taxWordingFor } from "#ui/papers/wording.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 
@@ -18,15 +19,15 @@ type Receipt = PrintDocumentOf<"customer_receipt">;
 
 /** Registration and buyer are those of the newest payment, so that a later change of settings alters no reprint. */
 export function receiptTaxFor(
-  figures: OrderTax | undefined,
+  bill: OrderBill,
   context: ReceiptContext,
 ): Pick<Receipt, "taxRegistration" | "salesTaxInvoice" | "taxSummary" | "taxIncluded"> {
-  if (!figures) return {};
+  if (!bill.tax) return {};
   const { brand, store, view, businessBuyer } = context;
   const standing = latestStanding(view.payments) ?? paymentFbrSnapshot(resolveFbrStanding(brand, store), businessBuyer);
-  const common = { taxRegistration: receiptRegistrationOf(standing), taxSummary: taxSummaryOf(figures) };
-  if (standing?.buyer) return { ...common, salesTaxInvoice: salesTaxInvoiceFor(standing.buyer, figures, context) };
-  const taxIncluded = includedTaxByRate(figures).map(({ rate, tax }) => ({ rate, tax: formatMoney(tax) }));
+  const common = { taxRegistration: receiptRegistrationOf(standing), taxSummary: taxSummaryOf(bill) };
+  if (standing?.buyer) return { ...common, salesTaxInvoice: salesTaxInvoiceFor(standing.buyer, bill.tax, context) };
+  const taxIncluded = bill.taxIncluded.map(printedTaxRow);
   return { ...common, ...(taxIncluded.length > 0 && { taxIncluded }) };
 }
 
@@ -40,19 +41,21 @@ export function receiptRegistrationOf(
   return strn ? { strn, ntn: ntn || undefined, taxOffice: taxOffice || undefined } : undefined;
 }
 
-export function taxSummaryOf(figures: OrderTax | undefined): Receipt["taxSummary"] {
-  const rows = onTopRowsOf(figures);
-  if (!figures || !rows) return undefined;
+export function taxSummaryOf({ taxOnTop, tax: figures }: OrderBill): Receipt["taxSummary"] {
+  if (!taxOnTop) return undefined;
+  const { tax, excl, byRate } = taxOnTop;
   return {
-    rate: rateText(rows.byRate?.map(({ ratePercent }) => ratePercent) ?? figures.rates.on_top),
-    tax: formatMoney(rows.tax),
-    excl: rows.excl && formatMoney(rows.excl),
-    byRate: rows.byRate?.map(({ ratePercent, tax }) => ({
-      rate: salesTaxRateText(ratePercent),
-      tax: formatMoney(tax),
-    })),
+    rate: rateText(byRate?.map(({ ratePercent }) => ratePercent) ?? figures?.rates.on_top ?? []),
+    tax: formatMoney(tax),
+    excl: excl && formatMoney(excl),
+    byRate: byRate?.map(printedTaxRow),
   };
 }
+
+const printedTaxRow = ({ ratePercent, tax }: { readonly ratePercent: number; readonly tax: Money }) => ({
+  rate: salesTaxRateText(ratePercent),
+  tax: formatMoney(tax),
+});
 
 /** Only a VAT invoice must name it. */
 export const buyerAddressFor = ({ brand, buyerAddress }: PaperContext & BuyerContext): string | undefined =>
@@ -70,8 +73,8 @@ function salesTaxInvoiceFor(
   figures: OrderTax,
   context: ReceiptContext,
 ): Receipt["salesTaxInvoice"] {
-  const { list, discounted, discountMoved } = figures;
-  const needsDiscountedPair = discountMoved && !onTopRowsOf(figures);
+  const { list, discounted, discountMoved, onTop } = figures;
+  const needsDiscountedPair = discountMoved && onTop.amount === 0;
   return {
     buyerName: buyer.name,
     buyerNtn: buyer.ntn,

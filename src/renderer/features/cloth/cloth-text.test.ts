@@ -63,8 +63,8 @@ describe("cloth of a committed garment", () => {
     expect(clothChoiceOfLine({ ...sold, discount: money(0, "IRT"), overrideReason: "old" })).toStrictEqual(choice);
   });
 
-  it("is listed at its net amount", () => {
-    expect(storedClothRailEntry(sold, t).amount).toBe(formatAmount(2500, "IRT"));
+  it("is listed before its discount, which is named beside it", () => {
+    expect(storedClothRailEntry(sold, t).amount).toBe(formatAmount(3000, "IRT"));
   });
 
   it("says before it is saved what a new price for its whole length adds", () => {

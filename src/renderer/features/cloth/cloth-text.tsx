@@ -1,12 +1,12 @@
 import type { ReactNode } from "react";
-import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
+import { calculateClothGross } from "#shared/business/orders/order-figures.ts";
 import { lineStopsOrder, type StockLine } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
-import { unitText } from "#ui/strings/labels.ts";
+import { pieceLabel, unitText } from "#ui/strings/labels.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { formatAmount, formatMoney, formatQuantity } from "#ui/utils/amounts.ts";
 
@@ -26,9 +26,10 @@ export function clothSummaryText(
 export const clothAmountText = (view: StockLine | undefined): string | undefined =>
   view?.kind === "stock" && view.unitPrice ? formatAmount(view.amount, view.unitPrice.currencyCode) : undefined;
 
-/** A garment's cloth on its card in the order's list. */
+/** A garment's cloth in an order's list of garments. */
 export interface ClothRailEntry {
   readonly label: ReactNode;
+  /** Before its discount, which counts among the order's. */
   readonly amount?: string;
   readonly discount?: ReactNode;
   /** It keeps the order from being taken. */
@@ -41,16 +42,24 @@ export const clothRailEntries = (
 ): ReadonlyMap<string, ClothRailEntry> =>
   new Map(
     lines.flatMap(({ cloth }) =>
-      cloth ? [[cloth.orderDetailId, { ...railEntry(cloth, t), stopped: lineStopsOrder(cloth) }]] : [],
+      cloth
+        ? [
+            [
+              cloth.orderDetailId,
+              { ...railEntry({ ...cloth, note: cloth.cloth?.note }, t), stopped: lineStopsOrder(cloth) },
+            ],
+          ]
+        : [],
     ),
   );
 
 export function storedClothRailEntry(cloth: OrderCloth, t: Strings): ClothRailEntry {
-  const amount = calculateClothTotal({ cloth, isCancelled: false });
-  return { ...railEntry({ ...cloth, amount, discount: cloth.discount?.amount ?? 0 }, t), stopped: false };
+  const gross = calculateClothGross({ cloth, isCancelled: false });
+  return { ...railEntry({ ...cloth, gross, discount: cloth.discount?.amount ?? 0 }, t), stopped: false };
 }
 
-interface RailCloth extends Pick<StockLine, "kind" | "amount" | "discount"> {
+interface RailCloth extends Pick<StockLine, "kind" | "gross" | "discount" | "variantLabel"> {
+  readonly note?: string | undefined;
   readonly title?: string;
   readonly sku?: string;
   readonly quantity?: number;
@@ -59,10 +68,12 @@ interface RailCloth extends Pick<StockLine, "kind" | "amount" | "discount"> {
 }
 
 function railEntry(cloth: RailCloth, t: Strings): Omit<ClothRailEntry, "stopped"> {
-  if (cloth.kind === "own") return { label: t.clothRailOwn };
-  const { quantity = 0, unit = "pcs", unitPrice, amount, discount } = cloth;
+  const { note, quantity = 0, unit = "pcs", unitPrice, gross, discount, variantLabel } = cloth;
+  if (cloth.kind === "own") {
+    return { label: note ? fillNodes(t.clothRailOwnNamed, { name: <bdi>{note}</bdi> }) : t.clothRailOwn };
+  }
   const label = fillNodes(t.clothRailLine, {
-    name: <bdi>{nameOf(cloth)}</bdi>,
+    name: <bdi>{pieceLabel({ title: nameOf(cloth), variantLabel })}</bdi>,
     len: <QuantityText quantity={quantity} unit={unit} />,
     price: unitPrice ? formatMoney(unitPrice) : "",
   });
@@ -70,7 +81,7 @@ function railEntry(cloth: RailCloth, t: Strings): Omit<ClothRailEntry, "stopped"
   const { currencyCode } = unitPrice;
   return {
     label,
-    amount: formatAmount(amount, currencyCode),
+    amount: formatAmount(gross, currencyCode),
     ...(discount > 0 && { discount: fillNodes(t.clothRailDiscount, { amt: formatAmount(discount, currencyCode) }) }),
   };
 }

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { orderBill } from "#shared/business/orders/order-bill.ts";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { lacksPayments, type OrderView } from "#ui/db/orders/order-view.ts";
@@ -7,7 +8,6 @@ import { useIsDeclared, useOrderHasFinal } from "#ui/features/fiscal/fiscal-hook
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
 import { useIsTillRevoked } from "#ui/hooks/frame.ts";
-import { onTopCollectRows } from "#ui/papers/tax-rows.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -53,13 +53,9 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       summary={{
         customerName: order.customerName,
         garmentCount: garments.length,
-        // Before every discount, because the discount row holds them all.
-        subtotal: totals.computedGrossTotal.amount,
-        discount: totals.computedDiscountTotal.amount,
-        total: totals.computedTotal.amount,
+        bill: orderBill(view),
         amountPaid: totals.computedMoneyReceived.amount,
         cashRounding: totals.computedCashRounding.amount,
-        ...onTopCollectRows(garments, order.discount, totals.computedGrossTotal),
       }}
       balanceDue={totals.computedBalanceDue.amount}
       currencyCode={brand.currencyCode}

@@ -2,7 +2,8 @@ import CircleCheck from "lucide-react/icons/circle-check";
 import ReceiptText from "lucide-react/icons/receipt-text";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { ReactNode } from "react";
-import { goodsLineValueNow } from "#shared/business/orders/order-figures.ts";
+import { listPricesOf } from "#shared/business/orders/order-bill.ts";
+import { keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { OrderStatus } from "#shared/business/orders/order-status.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
@@ -27,6 +28,7 @@ import {
   paymentStatusLabel,
   paymentStatusTone,
 } from "#ui/strings/statuses.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
 
 /* The small pieces that every view of a committed order shows in the same way. */
 
@@ -65,29 +67,38 @@ export const ShelfBadge = ({ label }: { readonly label: string | undefined }) =>
     </Badge>
   );
 
-/** The price of one piece and how many there are, or what a goods line is worth after its returns. */
+/** What a garment costs before its discounts, which count under the garments. */
 export function GarmentValue({ garment }: { readonly garment: OrderDetail }) {
   const t = useStrings();
-  const now = goodsLineValueNow(garment);
-  if (now?.allReturned)
+  const { unitAmount, quantity, status, goodsLine, returns } = garment;
+  const isCancelled = status === "cancelled";
+  if (!isCancelled && goodsLine && returns && keptQuantityOf(goodsLine, returns) <= 0)
     return <span className="whitespace-nowrap text-muted-foreground">{t.retTicketAllReturned}</span>;
   return (
-    <span className={cn("whitespace-nowrap", garment.status === "cancelled" && "text-muted-foreground line-through")}>
-      <MoneyText money={now?.value ?? garment.unitAmount} />
-      {!now && garment.quantity > 1 && (
-        <>
-          {" × "}
-          <Latin>{garment.quantity}</Latin>
-        </>
-      )}
+    <span className={cn("inline-flex items-baseline gap-near", isCancelled && "text-muted-foreground line-through")}>
+      <PiecePrice unitAmount={unitAmount} quantity={quantity} />
+      <MoneyText money={listPricesOf(garment).own} />
     </span>
   );
 }
 
-/** A garment's stock cloth, which the customer pays beside the garment's price. */
+interface PiecePriceProps {
+  readonly unitAmount: Money;
+  readonly quantity: number;
+}
+
+/** Explains the amount beside it. Nothing for a single piece. */
+export const PiecePrice = ({ unitAmount, quantity }: PiecePriceProps) =>
+  quantity > 1 && (
+    <Latin className="text-xs whitespace-nowrap text-muted-foreground">
+      {formatMoney(unitAmount, { symbol: false })} × {quantity}
+    </Latin>
+  );
+
+/** A garment's cloth. The customer pays stock cloth beside the garment's price. */
 export function GarmentCloth({ garment: { cloth, status } }: { readonly garment: OrderDetail }) {
   const t = useStrings();
-  if (cloth?.kind !== "stock") return null;
+  if (!cloth) return null;
   const { label, amount, discount } = storedClothRailEntry(cloth, t);
   return (
     <p className="flex w-full items-baseline justify-between gap-near text-muted-foreground">

@@ -101,7 +101,7 @@ const OrderChoiceRow = memo(({ row: { order, totals, status }, day }: OrderChoic
       <bdi>{order.customerName}</bdi>
     </span>
     <Latin className="text-muted-foreground">{day}</Latin>
-    <MoneyText money={totals.computedGrossTotal} className="min-w-32 text-right" />
+    <MoneyText money={totals.computedTotal} className="min-w-32 text-right" />
     <span className="min-w-32">
       <OrderStatusBadge status={status} />
     </span>

@@ -3,6 +3,7 @@ import ReceiptText from "lucide-react/icons/receipt-text";
 import Wallet from "lucide-react/icons/wallet";
 import { useState } from "react";
 import { type CancelTarget, totalsAfterCancelling } from "#shared/business/orders/cancelling.ts";
+import { orderBill } from "#shared/business/orders/order-bill.ts";
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
@@ -15,6 +16,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { DialogScrollBody, FlushDialogFooter } from "#ui/components/Dialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
@@ -35,6 +37,8 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { summariseApplied } from "#ui/features/order-finder/summarise-applied.ts";
+import { BillRows } from "#ui/features/payments/BillRows.tsx";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import {
@@ -69,6 +73,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
   const view = useOrderView(listed.order.id) ?? listed;
   const { order } = view;
   const garments = garmentsAsCounted(order, view.garments);
+  const bill = orderBill(view);
   const { can } = useSession();
   const offers = orderOffers(view, can);
   const actions = useOrderActions();
@@ -98,7 +103,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
   return (
     <>
       <PreviewHead {...{ view, brand, outcome, onBack }} />
-      <DialogScrollBody className="grid grid-cols-1 content-start gap-near border-t">
+      <DialogScrollBody className="grid auto-rows-max grid-cols-1 content-start gap-near border-t">
         <p className="text-xs text-muted-foreground">{t.orderGarments}</p>
         <GarmentsAwaited view={view} wanted={markedNumber} />
         {garments.map((garment) => (
@@ -112,6 +117,12 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
             onCancel={() => begin({ cancel: garment })}
           />
         ))}
+        {(bill.discount.amount > 0 || bill.taxOnTop) && (
+          <Rows className="px-field pt-near">
+            <BillRows bill={bill} />
+            <Row strong label={t.ordersColumnTotal} value={<MoneyText money={bill.total} />} />
+          </Rows>
+        )}
       </DialogScrollBody>
       <FlushDialogFooter className="items-center justify-start">
         {offers.takePayment && (

@@ -16,6 +16,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { ClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { blockingIssuesOf, visibleIssues } from "#ui/features/garment-form/issues.ts";
 import { summariseFields } from "#ui/features/garment-form/summarise-fields.ts";
+import { PiecePrice } from "#ui/features/order-actions/order-pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export const ADD_GARMENT_ID = "add-garment";
@@ -155,7 +156,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
             )}
             {isLocked && t.orderGarmentLocked}
             <span className="flex-1" />
-            {quantity > 1 && <Latin className="whitespace-nowrap">× {quantity}</Latin>}
+            <PiecePrice unitAmount={result.unitAmount} quantity={quantity} />
             <MoneyText className="text-sm text-foreground" money={lineTotal} />
           </span>
         </span>

@@ -1,28 +1,20 @@
+import type { OrderBill } from "#shared/business/orders/order-bill.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { money } from "#shared/utils/money.ts";
 import { cn } from "#ui/components/cn.ts";
-import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
+import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
-import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { fitsLargeType } from "#ui/utils/amounts.ts";
 
-/** An order's figures, in minor units. */
 export interface PaymentSummary {
   readonly customerName: string;
   readonly garmentCount: number;
-  readonly subtotal: number;
-  readonly discount: number;
-  readonly total: number;
-  /** The money received so far, without any rounding. */
+  readonly bill: OrderBill;
+  /** The money received so far, without any rounding. In minor units, as is the rounding. */
   readonly amountPaid: number;
-  /** Shown only without `taxByRate`. */
-  readonly taxOnTop?: number | undefined;
-  readonly taxExcl?: number | undefined;
-  /** `rate` is text, with its percent sign. */
-  readonly taxByRate?: readonly { readonly rate: string; readonly tax: number }[] | undefined;
   /** The rounding already taken on the order. */
   readonly cashRounding?: number | undefined;
 }
@@ -36,11 +28,10 @@ interface PaymentBillProps {
 /** The order's totals. The amount that the customer still owes is last and largest. */
 export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillProps) {
   const t = useStrings();
-  const { total, discount, amountPaid, taxExcl, taxOnTop = 0, taxByRate = [], cashRounding = 0 } = summary;
-  const words = taxWordsFor(t, currencyCode);
+  const { bill, amountPaid, cashRounding = 0 } = summary;
   const figure = (amount: number, sign?: string) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
   const isPartPaid = amountPaid > 0;
-  const owed = isPartPaid ? balanceDue : total;
+  const owed = isPartPaid ? balanceDue : bill.total.amount;
   return (
     <>
       <Rows className="mt-screen grid-cols-[auto_1fr] [&_dd]:text-end">
@@ -49,22 +40,8 @@ export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillPr
       </Rows>
       <Separator className="my-field" />
       <Rows>
-        <Row label={t.orderSubtotal} value={figure(summary.subtotal)} />
-        {discount > 0 && <Row label={t.orderDiscount} value={figure(discount, "−")} />}
-        {taxExcl !== undefined && <Row label={words.valueExcl} value={figure(taxExcl)} />}
-        {taxByRate.map(({ rate, tax }) => (
-          <Row
-            key={rate}
-            label={
-              <>
-                {words.salesTax} <Latin>{rate}</Latin>
-              </>
-            }
-            value={figure(tax)}
-          />
-        ))}
-        {taxByRate.length === 0 && taxOnTop > 0 && <Row label={words.salesTax} value={figure(taxOnTop)} />}
-        {isPartPaid && <Row label={t.orderPayable} value={figure(total)} strong />}
+        <BillRows bill={bill} />
+        {isPartPaid && <Row label={t.orderPayable} value={<MoneyText money={bill.total} />} strong />}
         {cashRounding > 0 && <Row label={t.orderCashRounding} value={figure(cashRounding, "−")} />}
         {isPartPaid && <Row label={t.orderAmountPaid} value={figure(amountPaid)} />}
       </Rows>

@@ -1,10 +1,13 @@
-import { goodsLineValueNow } from "#shared/business/orders/order-figures.ts";
+import { orderBill } from "#shared/business/orders/order-bill.ts";
+import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { cn } from "#ui/components/cn.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { clothRailEntries, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
+import { GarmentValue } from "#ui/features/order-actions/order-pieces.tsx";
 import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
+import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -12,10 +15,10 @@ import { useStrings } from "#ui/strings/language.tsx";
 /** The totals are those of the stored garments, so they change after a save and not during an edit. */
 export function ListPane({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
-  const { garments, totals } = model.view;
+  const { order, garments, totals } = model.view;
   const { isChanged, view } = model.cloth;
   const selectedId = model.selected?.garment.orderDetailId;
-  const live = garments.filter(({ status }) => status !== "cancelled");
+  const live = garmentsAsCounted(order, garments).filter(({ status }) => status !== "cancelled");
   // Cloth that was left as it is keeps the price it was sold at.
   const storedCloth = live.flatMap(({ id, cloth }) =>
     cloth && !(isChanged && id === selectedId) ? [[id, storedClothRailEntry(cloth, t)] as const] : [],
@@ -53,21 +56,21 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
           </>
         )}
       </div>
-      <Rows className="border-t bg-card p-field">
-        <Row label={t.orderPayable} value={<MoneyText money={totals.computedTotal} />} />
-        <Row strong label={t.orderBalanceDue} value={<MoneyText money={totals.computedBalanceDue} />} />
-      </Rows>
+      <div className="grid gap-near border-t bg-card p-field">
+        {model.dirty && <p className="text-xs text-muted-foreground">{t.orderTotalsAsSaved}</p>}
+        <Rows>
+          <BillRows bill={orderBill(model.view)} />
+          <Row label={t.orderPayable} value={<MoneyText money={totals.computedTotal} />} />
+          <Row strong label={t.orderBalanceDue} value={<MoneyText money={totals.computedBalanceDue} />} />
+        </Rows>
+      </div>
     </div>
   );
 }
 
-function SoldGoods({ garment }: { readonly garment: OrderDetail }) {
-  const t = useStrings();
-  const now = goodsLineValueNow(garment);
-  return (
-    <li className="flex items-center justify-between gap-near rounded-card border bg-card p-near text-sm">
-      {garment.goodsLine && <GoodsLineIdentity goodsLine={garment.goodsLine} />}
-      {now?.allReturned ? t.retTicketAllReturned : <MoneyText money={now?.value ?? garment.unitAmount} />}
-    </li>
-  );
-}
+const SoldGoods = ({ garment }: { readonly garment: OrderDetail }) => (
+  <li className="flex items-center justify-between gap-near rounded-card border bg-card p-near text-sm">
+    {garment.goodsLine && <GoodsLineIdentity goodsLine={garment.goodsLine} />}
+    <GarmentValue garment={garment} />
+  </li>
+);

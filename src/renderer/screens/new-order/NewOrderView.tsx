@@ -113,9 +113,9 @@ function Checkout({ model: { brand, order, designWarnings, taking, saving } }: {
         customerName: order.customer?.name ?? "",
         garmentCount: order.draft.garments.length,
         amountPaid: 0,
-        ...order.figures,
+        bill: order.figures,
       }}
-      balanceDue={order.figures.total}
+      balanceDue={order.figures.total.amount}
       currencyCode={brand.currencyCode}
       canTakePayment={useSession().can("payment.record")}
       isRevoked={useIsTillRevoked()}

@@ -13,8 +13,8 @@ import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
 import { CustomerStandingBadges, CustomerStandingCaption } from "#ui/features/customers/Standing.tsx";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
-import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
+import { BillRows } from "#ui/features/payments/BillRows.tsx";
+import { Rows } from "#ui/features/payments/Row.tsx";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import {
   focusAddGarment,
@@ -155,36 +155,13 @@ function BusinessLineField({ model: { brand, order, editor, writer, saving } }: 
   );
 }
 
-function Totals({ model: { brand, order } }: PanelProps) {
+function Totals({ model: { order } }: PanelProps) {
   const t = useStrings();
-  const { currencyCode } = brand;
-  const { subtotal, discount, taxOnTop = 0, taxExcl, taxByRate, total } = order.figures;
   const discountError = discountErrorOf(order, t);
-  const words = taxWordsFor(t, currencyCode);
-  const text = (amount: number) => <MoneyText money={{ amount, currencyCode }} />;
   return (
     <>
       <Rows className="gap-y-0.5">
-        <Row label={t.orderSubtotal} value={text(subtotal)} />
-        {discount > 0 && (
-          <Row
-            label={t.orderDiscount}
-            value={<MoneyText sign="− " className="text-destructive" money={{ amount: discount, currencyCode }} />}
-          />
-        )}
-        {taxExcl !== undefined && <Row label={words.valueExcl} value={text(taxExcl)} />}
-        {taxByRate?.map(({ rate, tax }) => (
-          <Row
-            key={rate}
-            label={
-              <>
-                {words.salesTax} <Latin>{rate}</Latin>
-              </>
-            }
-            value={text(tax)}
-          />
-        ))}
-        {!taxByRate && taxOnTop > 0 && <Row label={words.salesTax} value={text(taxOnTop)} />}
+        <BillRows bill={order.figures} />
       </Rows>
       {discountError && <p className="text-xs text-destructive">{discountError}</p>}
       <p className="flex flex-wrap items-baseline justify-between gap-x-near border-t pt-tight">
@@ -192,7 +169,7 @@ function Totals({ model: { brand, order } }: PanelProps) {
         <span data-slot="payable">
           <MoneyText
             className="text-2xl leading-10 *:first:font-figure xl:*:first:text-3xl *:nth-2:text-sm"
-            money={{ amount: total, currencyCode }}
+            money={order.figures.total}
           />
         </span>
       </p>

@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { billOf } from "#shared/business/orders/order-bill.ts";
 import { garmentContributionOf, orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
 import { deriveOrderTotals } from "#shared/business/orders/order-totals.ts";
 import { type PricedDraft, priceDraft } from "#shared/business/orders/price-draft.ts";
@@ -21,7 +22,6 @@ import { useStock } from "#ui/features/goods/useStock.ts";
 import { useDraftCustomer } from "#ui/hooks/drafts.ts";
 import { useBusinessDateIn } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
-import { onTopCollectRows } from "#ui/papers/tax-rows.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 export interface Counter {
@@ -91,13 +91,7 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
     totals,
     /** For the papers of an order that is not taken yet. `undefined` while there is nothing to print. */
     bill: businessLine && rows.length > 0 ? { order: { ...header, businessLine }, garments: rows, totals } : undefined,
-    /** For the payment dialog's summary, in minor units. */
-    figures: {
-      subtotal: totals.computedGrossTotal.amount,
-      discount: totals.computedDiscountTotal.amount,
-      total: totals.computedTotal.amount,
-      ...onTopCollectRows(rows, discount, totals.computedGrossTotal),
-    },
+    figures: billOf(contributions, totals, discount),
     isLineSwitchedOff: businessLine !== undefined && !brand.enabledBusinessLines.includes(businessLine),
     /** The first garment whose trial is after the day it is promised. */
     lateTrialId: lateTrial && garments[lateTrial - 1]?.orderDetailId,

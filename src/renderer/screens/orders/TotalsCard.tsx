@@ -1,20 +1,17 @@
 import CircleCheck from "lucide-react/icons/circle-check";
 import Wallet from "lucide-react/icons/wallet";
-import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import { orderBill } from "#shared/business/orders/order-bill.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Card, CardContent } from "#ui/components/Card.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
+import { BillRows, IncludedTaxRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
-import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
-import { includedTaxRowsFor, onTopTaxRowsFor } from "#ui/papers/tax-rows.ts";
-import { salesTaxRateText } from "#ui/papers/wording.ts";
 import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { fitsLargeType } from "#ui/utils/amounts.ts";
@@ -27,7 +24,7 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
     <Card>
       <CardContent className="grid grid-cols-1 gap-field">
         <Rows>
-          <BillRows view={view} />
+          <BilledRows view={view} />
           <PaidRows view={view} />
         </Rows>
         {due.amount === 0 && overpaid.amount === 0 && paid.amount > 0 && (
@@ -59,46 +56,14 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
   );
 }
 
-const atRate = (words: string, rate: string) => (
-  <>
-    {words} <Latin>{rate}</Latin>
-  </>
-);
-
-function BillRows({ view: { order, garments, totals } }: { readonly view: OrderView }) {
+function BilledRows({ view }: { readonly view: OrderView }) {
   const t = useStrings();
-  const { amount: gross, currencyCode } = totals.computedGrossTotal;
-  const words = taxWordsFor(t, currencyCode);
-  const counted = garmentsAsCounted(order, garments);
-  const onTop = onTopTaxRowsFor(counted, currencyCode, order.discount);
-  const discount = totals.computedDiscountTotal;
+  const bill = orderBill(view);
   return (
     <>
-      <Row
-        label={t.orderSubtotal}
-        value={<MoneyText money={money(gross - (onTop?.onTop.amount ?? 0), currencyCode)} />}
-      />
-      {discount.amount > 0 && (
-        <Row label={t.orderDiscount} value={<MoneyText money={discount} sign="− " className="text-destructive" />} />
-      )}
-      {onTop?.excl && <Row label={words.valueExcl} value={<MoneyText money={onTop.excl} />} />}
-      {onTop?.byRate?.map(({ ratePercent, tax }) => (
-        <Row
-          key={ratePercent}
-          label={atRate(words.salesTax, salesTaxRateText(ratePercent))}
-          value={<MoneyText money={tax} />}
-        />
-      ))}
-      {onTop && !onTop.byRate && <Row label={words.salesTax} value={<MoneyText money={onTop.tax} />} />}
-      <Row
-        label={t.orderPayable}
-        value={<MoneyText money={totals.computedTotal} />}
-        strong
-        className="border-t pt-1.5"
-      />
-      {includedTaxRowsFor(counted, currencyCode, order.discount).map(({ rate, tax }) => (
-        <Row key={rate} label={atRate(words.includes, rate)} value={<MoneyText money={tax} />} />
-      ))}
+      <BillRows bill={bill} />
+      <Row label={t.orderPayable} value={<MoneyText money={bill.total} />} strong className="border-t pt-1.5" />
+      <IncludedTaxRows bill={bill} />
     </>
   );
 }

@@ -130,15 +130,3 @@ export const orderLinesOf = <Garment extends GarmentContribution>(garments: read
 
 /** In minor units; a discount of the whole subtotal is allowed. */
 export const orderDiscountExceedsSubtotal = (subtotal: number, discount: number): boolean => discount > subtotal;
-
-/** A goods line's value after its returns and its discount. Returns `undefined` when nothing was returned. */
-export function goodsLineValueNow(
-  garment: PricedGarment & { readonly status: string },
-): { readonly value: Money; readonly allReturned: boolean } | undefined {
-  const line = garmentContributionOf(garment);
-  if (!line.goodsLine || !line.returns || line.isCancelled) return undefined;
-  return {
-    value: money(calculateLineTotal(line), garment.unitAmount.currencyCode),
-    allReturned: keptQuantityOf(line.goodsLine, line.returns) <= 0,
-  };
-}
