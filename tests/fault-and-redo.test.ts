@@ -35,6 +35,7 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
 
     await actAt(t.navGarments, tag, t.designFaultFixTitle);
     await cashier.waitForFocus(dialog().getByRole("button", { name: step.designerName, pressed: true }));
+    await cashier.enter(dialog().getByRole("textbox", { name: t.faultFixQ }), "The left seam is open");
     await shoot("fix");
     await confirm();
 
@@ -43,6 +44,7 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
 
     till.office.setFaults([{ kind: "gone" }]);
     await actAt(t.navGarments, tag, t.designFaultFixTitle);
+    await cashier.enter(dialog().getByRole("textbox", { name: t.faultFixQ }), "The left seam is open");
     await cashier.use(dialog().getByRole("button", { name: other.name }));
     await dialog().getByText(t.faultNeedReason).waitFor();
     await shoot("redo-blocked");

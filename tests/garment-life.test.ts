@@ -111,6 +111,7 @@ async function cutTriedOnAndRedone(shop: Shop) {
   // A seam is found open: off the shelf, and to another tailor at the first one's cost.
   await suit.at(t.navShelves, t.shelvesTakeOff);
   await suit.at(t.navGarments, t.designFaultFixTitle);
+  await cashier.enter(dialog.getByRole("textbox", { name: t.faultFixQ }), "The left seam is open");
   await giveTo(other, () => cashier.use(dialog.getByRole("radio").first(), "Space"));
   await suit.at(t.navShelves, t.shelvesComplete);
   await confirm(t.shelvesComplete);

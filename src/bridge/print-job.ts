@@ -192,6 +192,11 @@ const designerTicketDocument = z.object({
     trialDate: optionalText,
     rush: optionalText,
   }),
+  /** What the artisan is to put right on a garment that was finished before. */
+  corrections: z
+    .array(z.object({ heading: text, text }))
+    .max(5)
+    .optional(),
   rows: z.array(descriptionRow).max(60),
   notes: optionalText,
   orderTotals: receiptTotals.optional(),

@@ -11,11 +11,16 @@ interface WorkTicketRowsProps extends PartProps<"designer_ticket"> {
   readonly grids: "block" | "row" | "compact";
 }
 
-/** The body of a work ticket's two-column table: what was chosen, the money, the note. */
+/** The body of a work ticket's two-column table: what to put right, what was chosen, the money, the note. */
 export function WorkTicketRows({ document, t, direction, grids }: WorkTicketRowsProps) {
-  const { rows, orderTotals, garmentPrice, notes } = document;
+  const { corrections = [], rows, orderTotals, garmentPrice, notes } = document;
   return (
     <>
+      {corrections.map(({ heading, text }) => (
+        <RunOnRow key={heading} columns={2}>
+          <Notes label={heading} value={text} direction={direction} />
+        </RunOnRow>
+      ))}
       {rows.length === 0 && (
         <RunOnRow columns={2}>
           <div className="no-specification">

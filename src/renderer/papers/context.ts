@@ -8,6 +8,7 @@ import {
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { DraftRow } from "#shared/business/orders/price-draft.ts";
 import type { BusinessBuyer } from "#shared/business/tax/standing.ts";
+import type { WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -57,6 +58,8 @@ export interface BillContext extends GarmentPaperContext {
   readonly editedBy?: string;
   /** By garment. */
   readonly embroidery?: ReadonlyMap<string, PrintedEmbroidery>;
+  /** What is to be put right, by garment. */
+  readonly workNotes?: ReadonlyMap<string, readonly WorkNote[]>;
 }
 
 export interface Bill {

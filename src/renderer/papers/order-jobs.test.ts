@@ -31,6 +31,16 @@ test("a work ticket says which design and strips to make, also where no answer n
   expect(job?.documents[0]).toMatchObject({ rows: [{ values: ["Diamonds"] }, { values: ["103", "204"] }] });
 });
 
+test("a work ticket says what to put right since the trial, with its day", () => {
+  const at = "2026-12-27T10:00:00.000Z";
+  const workNotes = new Map([["g1", [{ kind: "trial_changes" as const, at, text: "Shorter\nWider" }]]]);
+  const [first, , other] = composeOrderBundle(contextOf({ garments, workNotes })).documents.slice(1);
+  expect(plain(first)).toMatchObject({
+    corrections: [{ heading: "Changes after the fitting on 2026/12/27", text: "Shorter\nWider" }],
+  });
+  expect(other).toMatchObject({ corrections: undefined });
+});
+
 test("a barcode that was scanned into a quantity is refused before a million papers are made", () => {
   const order = (businessLine: "mens" | "cleaning") =>
     contextOf({ garments: garments.map((one) => ({ ...one, quantity: 1_000_000 })), order: { businessLine } });

@@ -37,7 +37,11 @@ function stacksOf(printed: readonly OrderGarment[], context: BillContext): WorkT
       promisedDate: printedDate(promisedDeliveryDate, context),
       trialDate: printedDate(garment.trialDate, context),
     };
-    const embroidered = { ...garment, embroidery: context.embroidery?.get(garment.id) };
-    return ticketCopies(workTicketFor(embroidered, { businessLine, heading, totals }, context), garment.quantity);
+    const described = {
+      ...garment,
+      embroidery: context.embroidery?.get(garment.id),
+      workNotes: context.workNotes?.get(garment.id),
+    };
+    return ticketCopies(workTicketFor(described, { businessLine, heading, totals }, context), garment.quantity);
   });
 }

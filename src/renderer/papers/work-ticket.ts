@@ -1,4 +1,5 @@
 import { MAX_DOCUMENTS, type PrintDocumentOf } from "#bridge/print-job.ts";
+import type { WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
@@ -7,6 +8,7 @@ import {
   footerFor,
   type GarmentPaperContext,
   letterheadFor,
+  printedDay,
   type PrintedEmbroidery,
   workTicketPaperFor,
 } from "#ui/papers/context.ts";
@@ -45,9 +47,13 @@ interface OrderFacts {
   readonly totals: PrintedTotals;
 }
 
+interface TicketGarment extends PrintedGarment, Pick<OrderDetail, "pricingTier" | "notes"> {
+  readonly embroidery?: PrintedEmbroidery | undefined;
+  readonly workNotes?: readonly WorkNote[] | undefined;
+}
+
 export function workTicketFor(
-  garment: PrintedGarment &
-    Pick<OrderDetail, "pricingTier" | "notes"> & { readonly embroidery?: PrintedEmbroidery | undefined },
+  garment: TicketGarment,
   { businessLine, heading, totals }: OrderFacts,
   context: GarmentPaperContext,
 ): WorkTicket {
@@ -63,6 +69,7 @@ export function workTicketFor(
       ...heading,
       rush: garment.pricingTier === "rush" ? printStringsFor(context.language).ticketRush : undefined,
     },
+    corrections: garment.workNotes?.map((note) => correctionFor(note, context)),
     rows: [
       ...clothTicketRows(garment.cloth, context),
       ...(garment.embroidery ? embroideryRows(garment.embroidery, context) : []),
@@ -73,6 +80,12 @@ export function workTicketFor(
     garmentPrice: garmentPrice && lineTotalText(garment, context),
     footer: footerFor(context),
   };
+}
+
+function correctionFor({ kind, at, text }: WorkNote, context: GarmentPaperContext) {
+  const t = printStringsFor(context.language);
+  const heading = kind === "fault" ? t.ticketFault : t.ticketTrialChanges;
+  return { heading: heading.replace("{date}", printedDay(at, context)), text };
 }
 
 /** A sheet for each piece. Throws for more than a job holds: copying a million sheets would freeze the till. */

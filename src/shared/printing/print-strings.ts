@@ -118,6 +118,8 @@ const ENGLISH = {
   ticketRush: "RUSH",
   ticketSpecification: "Specification",
   ticketNoSpecification: "None was recorded.",
+  ticketFault: "To fix since {date}",
+  ticketTrialChanges: "Changes after the fitting on {date}",
   ticketPrice: "This item",
   pieceOf: "{n} of {total}",
 
@@ -245,6 +247,8 @@ const PERSIAN: PrintStrings = {
   ticketRush: "فوری",
   ticketSpecification: "مشخصات",
   ticketNoSpecification: "چیزی ثبت نشده است.",
+  ticketFault: "برای اصلاح از {date}",
+  ticketTrialChanges: "تغییرهای پس از پروی {date}",
   ticketPrice: "این لباس",
   pieceOf: "{n} از {total}",
 

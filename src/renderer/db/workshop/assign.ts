@@ -36,6 +36,8 @@ export type { AssignOutcome };
 
 export interface FaultHandOver {
   readonly recut?: boolean;
+  /** What is wrong with the garment. The artisan reads it. */
+  readonly note?: string;
   /** Why somebody other than the maker gets it. */
   readonly redo?: { readonly reason: RedoReason; readonly note?: string };
   readonly payDecision?: PayDecision;
@@ -91,7 +93,8 @@ export async function assignDesigner(
   if (needsRateCapability(terms)) {
     requireCapability(context, "work.set_rate", "Setting what an artisan is paid for one garment");
   }
-  const newAssignment = { ...spellFor(artisan, terms), ...(redo && { redo }) };
+  const notes = act.kind === "fix" || act.kind === "redo" ? fault.note?.trim() : undefined;
+  const newAssignment = { ...spellFor(artisan, terms), ...(redo && { redo }), ...(notes && { notes }) };
   const payDecision =
     act.kind === "redo" && fault.payDecision
       ? await payDecisionFor(database, act.step, newAssignment.id, fault.payDecision, context)

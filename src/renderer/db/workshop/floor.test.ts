@@ -12,6 +12,7 @@ import { completeAndShelveGarment, completeStep, previewDesignerCompletion } fro
 import { markReadyForDesign, undoReadyForDesign } from "#ui/db/workshop/pool.ts";
 import { previewAssignment, readFaultContext } from "#ui/db/workshop/previews.ts";
 import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
+import { readWorkNotes } from "#ui/db/workshop/work-notes.ts";
 import { renderError } from "#ui/strings/errors.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
 
@@ -173,6 +174,24 @@ test("a digital designer's garment that a tailor changed after a trial can go ba
   expect(await ledger("dress")).toEqual(["dara completed", "ali completed", "ali cancelled", "ali completed"]);
   await give("dress", "ali");
   expect(await refusalOf(give("dress", "bahar"))).toBe("fault_fix_same_artisan");
+});
+
+test("what is to be put right is read until it is sewn, and a later fault does not bring old changes back", async () => {
+  const notes = async () =>
+    [...(await readWorkNotes(shop.database, [(await garment("suit"))!])).values()].flat().map(({ text }) => text);
+  await edit("suit", { trialDate: "2030-01-10" });
+  await make("suit", "cutter", "ali");
+  expect(await notes()).toEqual([]);
+  await giveForTrialChanges(shop.database, "suit", "cutter", context, { note: "Shorter\nand wider" });
+  expect(await notes()).toEqual(["Shorter\nand wider"]);
+  await finish("suit");
+  expect(await notes()).toEqual(["Shorter\nand wider"]);
+  await make("suit", "ali");
+  expect(await notes()).toEqual([]);
+  await give("suit", "ali", { note: " The seam is open " });
+  expect(await notes()).toEqual(["The seam is open"]);
+  await finish("suit");
+  expect(await notes()).toEqual([]);
 });
 
 describe("a faulty garment", () => {

@@ -36,6 +36,8 @@ export interface FaultContext {
   readonly step?: FaultyStep;
   /** What whoever takes the garment next would fix. Absent when there is other work to do. */
   readonly fault?: Fault | undefined;
+  /** What the artisan who has the garment now was told to put right. */
+  readonly note?: string | undefined;
   /** Somebody other than the maker has the garment, so the reason is known. */
   readonly isRedoUnderWay?: boolean;
 }
@@ -91,6 +93,7 @@ export async function readFaultContext(
     kind,
     step: { id, designerId, designerName, designerRole, salaried, ...worth },
     fault: faultToFix(work, false),
+    note: openSpell?.notes,
     isRedoUnderWay: openSpell?.redoReason !== undefined,
   };
 }

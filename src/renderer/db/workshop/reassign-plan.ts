@@ -16,6 +16,8 @@ export interface NewAssignment extends Omit<Holder, "assignedAt"> {
   readonly id: string;
   readonly clientDesignerAssignmentId: string;
   readonly terms: SpellPayTerms;
+  /** What the artisan is to put right. */
+  readonly notes?: string;
   /** Set when the artisan fixes somebody else's work. */
   readonly redo?: { readonly redoOfAssignmentId: string; readonly redoReason: RedoReason; readonly redoNote?: string };
 }

@@ -14,6 +14,7 @@ import { type DraftDesignCapturer, draftDesignCapturer, type OrderForm } from "#
 import { embroideryOf, readEmbroidery } from "#ui/db/tappe/garment-designs.ts";
 import { readPaperBuyer } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { readWorkNotes } from "#ui/db/workshop/work-notes.ts";
 import type { Bill, BillContext, GarmentPaperContext, PaperContext, ReceiptContext } from "#ui/papers/context.ts";
 import { findDeviceLabel } from "#ui/session/people.ts";
 
@@ -42,15 +43,16 @@ export async function receiptContextFor(till: PrintingTill, view: OrderView): Pr
 export async function orderContextFor(till: PrintingTill, view: OrderView): Promise<ReceiptContext> {
   const { database } = till;
   const { order } = view;
-  const [common, buyer, fiscalRecords, platformSettings, embroidery] = await Promise.all([
+  const [common, buyer, fiscalRecords, platformSettings, embroidery, workNotes] = await Promise.all([
     garmentContextFor(till, order.deviceId),
     readPaperBuyer(database, order),
     findOrderRecords(database, order.brandId, order.id),
     firstValueFrom(findPlatformSettings$(database)),
     readEmbroidery(database, view),
+    readWorkNotes(database, view.garments),
   ]);
   const editedBy = resolveOrderEditor(view)?.name;
-  return { ...common, ...buyer, view, fiscalRecords, platformSettings, embroidery, editedBy };
+  return { ...common, ...buyer, view, fiscalRecords, platformSettings, embroidery, workNotes, editedBy };
 }
 
 /** An order that is not taken yet. */

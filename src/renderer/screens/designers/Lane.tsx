@@ -1,6 +1,7 @@
 import { Fragment, memo, useMemo } from "react";
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
+import type { WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
@@ -24,6 +25,8 @@ import {
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
+import { useWorkNotes } from "#ui/features/workshop/useWorkNotes.ts";
+import { WorkNotes } from "#ui/features/workshop/WorkNotes.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import { finishKindOf, type LaneRights, mayPassOn } from "#ui/screens/designers/row-offers.ts";
 import type { StationAction } from "#ui/screens/designers/useDesignerStation.ts";
@@ -52,6 +55,7 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
   const t = useStrings();
   const { rights, begin } = shared;
   const groups = useMemo(() => groupByOrder(rows), [rows]);
+  const workNotes = useWorkNotes(useMemo(() => rows.map(({ garment }) => garment), [rows]));
   const inOrder = useMemo(() => groups.flatMap((group) => group.rows), [groups]);
   const shown = new Set(useRowsInSteps(inOrder, idOf, ROWS_PER_FRAME));
   return (
@@ -79,7 +83,14 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
               <Fragment key={group.orderId}>
                 {isGrouped && visible.length > 0 && <GroupHeader {...{ group, rights, begin }} />}
                 {visible.map((row) => (
-                  <LaneRow key={row.id} row={row} facts={declines?.get(row.id)} isGrouped={isGrouped} {...shared} />
+                  <LaneRow
+                    key={row.id}
+                    row={row}
+                    facts={declines?.get(row.id)}
+                    workNotes={workNotes.get(row.id)}
+                    isGrouped={isGrouped}
+                    {...shared}
+                  />
                 ))}
               </Fragment>
             );
@@ -113,10 +124,11 @@ function GroupHeader({ group, rights, begin }: RowActionContext & { readonly gro
 interface LaneRowProps extends Shared {
   readonly row: DesignerBoardRow;
   readonly facts: DeclineFacts | undefined;
+  readonly workNotes: readonly WorkNote[] | undefined;
   readonly isGrouped: boolean;
 }
 
-const LaneRow = memo(function LaneRow({ row, facts, isGrouped, brand, rights, begin }: LaneRowProps) {
+const LaneRow = memo(function LaneRow({ row, facts, workNotes, isGrouped, brand, rights, begin }: LaneRowProps) {
   const { garment, order, dueDate } = row;
   // A scanned ticket also brings garments that have left the shop, and those are not late.
   const overdue = row.overdue && isInShop(garment.status);
@@ -142,6 +154,7 @@ const LaneRow = memo(function LaneRow({ row, facts, isGrouped, brand, rights, be
             <bdi>{garment.designerName}</bdi>
           </p>
         )}
+        <WorkNotes notes={workNotes} brand={brand} />
       </CustomerCell>
       {!rights && (
         <TableCell>

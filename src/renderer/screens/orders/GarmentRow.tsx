@@ -1,6 +1,7 @@
 import Printer from "lucide-react/icons/printer";
 import { Fragment } from "react";
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
+import { trialNoteOf, type WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -25,6 +26,7 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { garmentAnchorId } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { WorkNotes } from "#ui/features/workshop/WorkNotes.tsx";
 import { GoodsLineReturns } from "#ui/screens/orders/GoodsLineReturns.tsx";
 import { PRINT_TINT } from "#ui/shortcuts/tints.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
@@ -45,6 +47,8 @@ export interface GarmentRowProps {
   readonly onRecordTrial: (() => void) | undefined;
   readonly onChangeTrialDate: (() => void) | undefined;
   readonly shelfLabel: string | undefined;
+  /** What the artisan is to put right. */
+  readonly workNotes: readonly WorkNote[] | undefined;
   readonly design: { readonly latest: number; readonly onOpen: () => void } | undefined;
   readonly onPrintTicket: (() => void) | undefined;
   /** Given only while printing is halted. */
@@ -99,7 +103,7 @@ export function GarmentRow(props: GarmentRowProps) {
           <Actions {...props} number={number} />
         </div>
       </div>
-      <Description garment={garment} brand={brand} />
+      <Description garment={garment} brand={brand} workNotes={props.workNotes} />
     </li>
   );
 }
@@ -160,9 +164,12 @@ function Actions({
   );
 }
 
-function Description({ garment, brand }: Pick<GarmentRowProps, "garment" | "brand">) {
+function Description({ garment, brand, workNotes = [] }: Pick<GarmentRowProps, "garment" | "brand" | "workNotes">) {
   const t = useStrings();
   const { sourceProfileLabel, goodsLine, appliedAttributes, notes, cancellationReason } = garment;
+  // The latest trial is shown here also when its changes are done.
+  const trial = trialNoteOf(garment);
+  const faults = workNotes.filter(({ kind }) => kind === "fault");
   return (
     <>
       {sourceProfileLabel && (
@@ -187,6 +194,7 @@ function Description({ garment, brand }: Pick<GarmentRowProps, "garment" | "bran
           ))}
         </p>
       ))}
+      <WorkNotes notes={[...faults, ...(trial ? [trial] : [])]} brand={brand} />
       {notes && <TypedText text={notes} className="text-muted-foreground" />}
       {garment.status === "cancelled" && cancellationReason && (
         <p className="text-destructive wrap-anywhere">

@@ -68,6 +68,7 @@ function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {
     onRecordTrial: trial.record ? () => model.open({ trialOf: garment }) : undefined,
     onChangeTrialDate: trial.changeDate ? () => model.open({ trialDateOf: garment }) : undefined,
     shelfLabel: model.shelfLabelOf(garment),
+    workNotes: model.workNotes.get(id),
     design: latest === undefined ? undefined : { latest, onOpen: () => model.open({ designOf: id }) },
     onPrintTicket: hasTicket ? () => void printer.printTicket(view, id) : undefined,
     haltedNoticeId: printer.halted ? model.haltedNoticeId : undefined,

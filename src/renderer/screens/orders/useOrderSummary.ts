@@ -10,6 +10,7 @@ import { garmentOffers, orderOffers, trialOffers } from "#ui/features/order-acti
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { useGarmentMark } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { useWorkNotes } from "#ui/features/workshop/useWorkNotes.ts";
 import { useShelfLabels } from "#ui/hooks/orders.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useRepeat } from "#ui/screens/orders/useRepeat.ts";
@@ -72,6 +73,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
     haltedNoticeId: useId(),
     mark: useGarmentMark(garments),
     shelfLabelOf: useShelfLabels(garments),
+    workNotes: useWorkNotes(garments),
     latestDesigns: useTolerantStream("garment designs", latestDesignRevisions$, { brandId: brand.id, garmentIds }),
     banners: {
       justTaken: isSet("taken") && !paymentMissed,

@@ -2,6 +2,10 @@ import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 /** A faulty garment goes back to be cut or sewn again, perhaps by somebody else: `{first}` did the faulty work. */
 const en = {
+  // What is wrong
+  faultFixQ: "What needs fixing?",
+  faultNeedFixNote: "Say what needs fixing.",
+
   // Who puts it right
   faultRecutTitle: "Give back to re-cut",
   faultWhoDidIt: "Who did it",
@@ -71,6 +75,9 @@ const en = {
 } as const;
 
 const fa: Translated<typeof en> = {
+  faultFixQ: "چه چیزی باید اصلاح شود؟",
+  faultNeedFixNote: "بنویسید چه چیزی باید اصلاح شود.",
+
   faultRecutTitle: "پس دادن برای برش دوباره",
   faultWhoDidIt: "چه کسی دوخته",
   faultWhoCutIt: "چه کسی بریده",
@@ -134,6 +141,9 @@ const fa: Translated<typeof en> = {
 };
 
 const ur: Translated<typeof en> = {
+  faultFixQ: "کیا ٹھیک کرنا ہے؟",
+  faultNeedFixNote: "لکھیں کہ کیا ٹھیک کرنا ہے۔",
+
   faultRecutTitle: "دوبارہ کاٹنے کے لیے واپس دیں",
   faultWhoDidIt: "کس نے سیا",
   faultWhoCutIt: "کس نے کاٹا",

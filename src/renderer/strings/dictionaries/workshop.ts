@@ -20,6 +20,11 @@ const en = {
   designGiveAnyTitle: "Give to an artisan",
   designFaultFixTitle: "Give back to fix",
 
+  // What the artisan is to put right, above what the counter wrote
+  workNoteFault: "To fix since {date}",
+  workNoteChanges: "Changes after the trial on {date}",
+  workNoteDoneHere: "Changed at the trial on {date}",
+
   // Why a garment cannot go where it was sent
   designFinishStepTooLarge:
     "The pay for this work is too large to record. Take the garment back, check its quantity and the rate, and give it again.",
@@ -71,6 +76,10 @@ const fa: Translated<typeof en> = {
   designGiveAnyTitle: "واگذاری کار",
   designFaultFixTitle: "پس دادن برای اصلاح",
 
+  workNoteFault: "برای اصلاح از {date}",
+  workNoteChanges: "تغییرهای پس از پروی {date}",
+  workNoteDoneHere: "تغییر داده‌شده در پروی {date}",
+
   designFinishStepTooLarge:
     "دستمزد این کار بیش از حدی است که بتوان ثبت کرد. لباس را پس بگیرید، تعداد و نرخ را بررسی کنید و دوباره بسپارید.",
   designFinishStepUnpriced:
@@ -116,6 +125,10 @@ const ur: Translated<typeof en> = {
   designGiveDigitalTitle: "ڈیجیٹل ڈیزائنر کو دیں",
   designGiveAnyTitle: "کاریگر کو دیں",
   designFaultFixTitle: "ٹھیک کرنے کے لیے واپس دیں",
+
+  workNoteFault: "{date} سے ٹھیک کرنا ہے",
+  workNoteChanges: "{date} کے ٹرائل کے بعد کی تبدیلیاں",
+  workNoteDoneHere: "{date} کے ٹرائل پر بدلا گیا",
 
   designFinishStepTooLarge:
     "اس کام کی اجرت اتنی زیادہ ہے کہ درج نہیں ہو سکتی۔ لباس واپس لیں، تعداد اور ریٹ دیکھیں، اور دوبارہ دیں۔",

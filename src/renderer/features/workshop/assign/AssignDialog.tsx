@@ -1,6 +1,7 @@
 import Stamp from "lucide-react/icons/stamp";
 import { type FormEvent, useId } from "react";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { money } from "#shared/utils/money.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -14,6 +15,8 @@ import {
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { Field } from "#ui/components/Field.tsx";
+import { Textarea } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
@@ -104,6 +107,18 @@ function Choosing({ model }: Props) {
     <div className="grid gap-group">
       {target.mode === "reassign" && target.rows[0]?.garment.designerName && (
         <p>{offer.kind === "cutting" ? t.designOutgoingEarnsNothingMaster : t.designOutgoingEarnsNothing}</p>
+      )}
+      {offer.isFault && offer.candidates.length > 0 && (
+        <Field label={t.faultFixQ} hint={t.trialArtisanNoteHint}>
+          <Textarea
+            rows={2}
+            maxLength={MAX_LONG_TEXT_LENGTH}
+            dir={model.faultNote ? "auto" : undefined}
+            disabled={model.isSaving}
+            value={model.faultNote}
+            onChange={(event) => model.setFaultNote(event.currentTarget.value)}
+          />
+        </Field>
       )}
       <ArtisanArea model={model} />
       {model.isRedo && (

@@ -91,6 +91,7 @@ async function press(selector: string, text?: string) {
 const pick = (name: string) => press("[aria-pressed]", name);
 const confirm = () => press("[type=submit]:not([disabled])");
 const type = async (text: string) => typeInto(await find<HTMLInputElement>("[data-slot=field] input"), text);
+const sayFault = async (text: string) => typeInto(await find<HTMLTextAreaElement>("textarea"), text);
 const offered = () => [...dialog().querySelectorAll("[aria-pressed] bdi")].map(({ textContent }) => textContent);
 
 async function isBlockedBy(text: string) {
@@ -145,6 +146,8 @@ test("a deduction is made although the first try was undone", async () => {
   await make("suit", "cutter", "ali");
   const onGave = await open(["suit"]);
   await shows(t.designFaultFixNotice);
+  await isBlockedBy(t.faultNeedFixNote);
+  await sayFault("The seam is open");
   await pick("bahar");
   await isBlockedBy(t.faultNeedReason);
   await press("label", t.faultReasonOther);
@@ -171,13 +174,14 @@ test("a deduction is made although the first try was undone", async () => {
 test("a cashier gives a re-cut to another cutter, and the first one's pay stays undecided", async () => {
   await make("suit", "cutter");
   const onGave = await open(["suit"], { role: "cashier", recut: true });
+  await sayFault("Too narrow");
   await pick("cutter2");
   expect(offered()).toEqual(["cutter", "cutter2"]);
   await press("label", fill(t.faultReasonCannot, { name: "cutter" }));
   await shows(fill(t.faultPendingHelp, { name: "cutter" }));
   await confirm();
   await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
-  expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({ redoReason: "cannot_do_it" });
+  expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({ redoReason: "cannot_do_it", notes: "Too narrow" });
   expect(await shop.corrections()).toEqual([]);
 });
 
@@ -217,6 +221,7 @@ test("a re-cut is passed on to another cutter for a reason, and from there witho
   const onGave = await open(["suit"], { passOn: "cutting", people });
   await pick("cutter2");
   expect(offered()).toEqual(["cutter2", "cutter3"]);
+  await sayFault("Too narrow");
   await isBlockedBy(t.faultNeedReason);
   await press("label", fill(t.faultReasonLeft, { name: "cutter" }));
   await confirm();
@@ -226,7 +231,11 @@ test("a re-cut is passed on to another cutter for a reason, and from there witho
   await pick("cutter3");
   await confirm();
   await vi.waitFor(() => expect(onGaveAgain).toHaveBeenCalled());
-  expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({ designerId: "cutter3", redoReason: "left" });
+  expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({
+    designerId: "cutter3",
+    redoReason: "left",
+    notes: "Too narrow",
+  });
   expect(await shop.corrections()).toMatchObject([{ designerId: "cutter", amount: { amount: 100 } }]);
 });
 

@@ -45,6 +45,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const [pickedId, setPickedId] = useState<string>();
   const [payForm, setPayForm] = useState(EMPTY_PAY_FORM);
   const [redoForm, setRedoForm] = useState(EMPTY_REDO_FORM);
+  const [typedNote, setFaultNote] = useState<string>();
   const refusals = useMoneyRefusals();
   const assigning = useAssignBatch();
 
@@ -56,6 +57,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const artisan = offer.candidates.find(({ user }) => user.id === chosenId)?.user;
   const isByAnother = Boolean(singleFault && artisan && artisan !== singleFault.maker?.user);
   const isFix = offer.isFault && !isByAnother;
+  const faultNote = typedNote ?? fault?.note ?? "";
   // A redo that is passed on keeps its reason, and what was decided about the first artisan's pay.
   const isRedo = isByAnother && !fault?.isRedoUnderWay;
 
@@ -72,6 +74,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     return pay.fresh === "failed" ? "designPreviewFailed" : undefined;
   }
   const blocks: readonly (StringKey | false | undefined)[] = [
+    offer.isFault && !faultNote.trim() && "faultNeedFixNote",
     isRedo && reasonObstacle(redoForm),
     termsObstacle(),
     payChoice.kind === "invalid" && "faultFixAmount",
@@ -82,18 +85,18 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
 
   function faultHandOver(name: string, clientDesignerPayCorrectionId: string): FaultHandOver {
     const { reason, note } = redoForm;
-    const recut = Boolean(target.recut);
-    if (!isRedo || !reason) return { recut };
+    const common = { recut: Boolean(target.recut), note: faultNote };
+    if (!isRedo || !reason) return common;
     // The note box is hidden for the other reasons, so any text left in it is ignored.
     const redo = { reason, ...(reason === "other" && { note }) };
-    if (payChoice.kind === "undecided") return { recut, redo };
+    if (payChoice.kind === "undecided") return { ...common, redo };
     const why = redoReasonText(reason, note, singleFault?.makerName ?? "", t);
     const payDecision = {
       clientDesignerPayCorrectionId,
       ...(payChoice.kind === "deduct" && { deduct: payChoice.amount }),
       reason: fill(t.faultDecisionReason, { name, reason: why }).slice(0, MAX_REASON_LENGTH),
     };
-    return { recut, redo, payDecision };
+    return { ...common, redo, payDecision };
   }
 
   function confirm() {
@@ -123,6 +126,8 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     isRedo,
     isFix,
     isTrialChange,
+    faultNote,
+    setFaultNote,
     faultyStep: fault?.step,
     redoForm,
     setRedoForm,
