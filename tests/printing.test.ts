@@ -75,9 +75,14 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
   test("every page of a long work ticket names its garment", async () => {
     const rows = Array.from({ length: 5 }, () => workTicket.rows).flat();
     await print(job({ ...workTicket, rows, paper: "a6" }));
-    const [printout] = await server.takePrintouts();
-    const places = await printout!.placesOf("T3-0046-2");
-    expect(places.map(({ length }) => length)).toEqual([2, 1, 1]);
+    // One line more each time, so that every part of the ticket comes to be alone on the last label.
+    const notes = Array.from({ length: 14 }, (_, lines) => "Loose cuffs\n".repeat(lines + 1).trim());
+    await print(job(...notes.map((text) => ({ ...workTicket, notes: text, paper: "label50" }) as const)));
+    const [sheets, labels] = await Promise.all(
+      (await server.takePrintouts()).map((printout) => printout.placesOf("T3-0046-2")),
+    );
+    expect(sheets?.map(({ length }) => length)).toEqual([2, 1, 1]);
+    expect(labels?.filter(({ length }) => length === 0)).toEqual([]);
   });
 
   test("a tag never cuts off an amount", async () => {

@@ -35,7 +35,8 @@ function SheetTicket(props: Props) {
           )}
         </FootReserve>
       </table>
-      <PageFoot footer={document.footer} t={t} direction={direction} />
+      {/* On labels it could only follow the table, on one more label without the garment's number. */}
+      {document.paper !== "label50" && <PageFoot footer={document.footer} t={t} direction={direction} />}
     </section>
   );
 }
