@@ -18,7 +18,9 @@ export function WorkTicketRows({ document, t, direction, grids }: WorkTicketRows
     <>
       {corrections.map(({ heading, text }) => (
         <RunOnRow key={heading} columns={2}>
-          <Notes label={heading} value={text} direction={direction} />
+          <div className="correction">
+            <Notes label={heading} value={text} direction={direction} />
+          </div>
         </RunOnRow>
       ))}
       {rows.length === 0 && (

@@ -41,6 +41,15 @@ test("a work ticket says what to put right since the trial, with its day", () =>
   expect(other).toMatchObject({ corrections: undefined });
 });
 
+test("the tickets of several pieces say that the cloth is for all of them", () => {
+  const clothOf = (quantity: number) =>
+    plain(
+      composeGarmentTicket(contextOf({ garments: [garment(1, 500, { quantity, cloth: stockCloth(200, 3.5) })] }), "g1"),
+    )?.documents.map((ticket) => "rows" in ticket && ticket.rows[0]?.values.at(-2));
+  expect(clothOf(1)).toEqual(["3.5 m"]);
+  expect(clothOf(2)).toEqual(Array(2).fill("3.5 m for all 2 pieces"));
+});
+
 test("a barcode that was scanned into a quantity is refused before a million papers are made", () => {
   const order = (businessLine: "mens" | "cleaning") =>
     contextOf({ garments: garments.map((one) => ({ ...one, quantity: 1_000_000 })), order: { businessLine } });

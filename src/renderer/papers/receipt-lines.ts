@@ -12,7 +12,7 @@ import { type PrintStrings, printStringsFor } from "#shared/printing/print-strin
 import { money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import type { GarmentPaperContext, PaperContext, PrintedEmbroidery } from "#ui/papers/context.ts";
-import { customerPaperStrings, goodsQuantityText, rowAmountText } from "#ui/papers/wording.ts";
+import { customerPaperStrings, fillPlaceholders, goodsQuantityText, rowAmountText } from "#ui/papers/wording.ts";
 import { describeGarment } from "#ui/utils/garment-description.ts";
 
 export type ReceiptLine = PrintDocumentOf<"customer_receipt">["lines"][number];
@@ -105,14 +105,16 @@ function rowsWithinLimit(
   });
 }
 
-export function clothTicketRows(cloth: OrderCloth | undefined, context: PaperContext): DescriptionRow[] {
+/** Each piece has a ticket of its own, but the cloth is one length for all of them. */
+export function clothTicketRows({ cloth, quantity }: PrintedGarment, context: PaperContext): DescriptionRow[] {
   if (!cloth) return [];
   const t = printStringsFor(context.language);
   if (cloth.kind === "own") return [ownClothRow(cloth, t)];
   const { title, variantLabel, sku } = cloth;
   const names = title ? [title, variantLabel, sku] : [sku, variantLabel];
   const length = goodsQuantityText(clothAsGoods(cloth, context), t);
-  return [{ label: t.cloth, values: [...names.flatMap((name) => name || []), length, t.clothFromStock] }];
+  const use = quantity > 1 ? fillPlaceholders(t.clothForPieces, { length, n: String(quantity) }) : length;
+  return [{ label: t.cloth, values: [...names.flatMap((name) => name || []), use, t.clothFromStock] }];
 }
 
 export function embroideryRows(

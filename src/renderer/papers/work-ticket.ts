@@ -20,6 +20,7 @@ import {
   type PrintedGarment,
 } from "#ui/papers/receipt-lines.ts";
 import { type MoneyStyle, type PrintedTotals, receiptTotalsFor } from "#ui/papers/receipt-totals.ts";
+import { fillPlaceholders } from "#ui/papers/wording.ts";
 
 export type WorkTicket = PrintDocumentOf<"designer_ticket">;
 
@@ -71,7 +72,7 @@ export function workTicketFor(
     },
     corrections: garment.workNotes?.map((note) => correctionFor(note, context)),
     rows: [
-      ...clothTicketRows(garment.cloth, context),
+      ...clothTicketRows(garment, context),
       ...(garment.embroidery ? embroideryRows(garment.embroidery, context) : []),
       ...attributeRows(garment, context, businessLine),
     ],
@@ -85,7 +86,7 @@ export function workTicketFor(
 function correctionFor({ kind, at, text }: WorkNote, context: GarmentPaperContext) {
   const t = printStringsFor(context.language);
   const heading = kind === "fault" ? t.ticketFault : t.ticketTrialChanges;
-  return { heading: heading.replace("{date}", printedDay(at, context)), text };
+  return { heading: fillPlaceholders(heading, { date: printedDay(at, context) }), text };
 }
 
 /** A sheet for each piece. Throws for more than a job holds: copying a million sheets would freeze the till. */

@@ -25,6 +25,8 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 interface ClothSectionProps extends ClothEditing {
   readonly garmentId: string;
+  /** How many pieces are cut from the cloth. */
+  readonly pieces: number;
   readonly brand: Brand;
   readonly storeId: string;
   /** In an amendment: the cloth that the garment has now. */
@@ -165,6 +167,7 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
               id={lengthId}
               unit={measure.unit}
               precision={measure.precision}
+              purpose={section.pieces > 1 ? fill(t.clothForPieces, { n: section.pieces }) : undefined}
               quick={quickLengthsFor(brand, measure.unit, measure.precision)}
               keypad
               value={editor.lengthText}

@@ -47,6 +47,7 @@ function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFai
       brand={brand}
       typed={garment.typedCloth}
       garmentId={id}
+      pieces={garment.quantity}
       value={garment.cloth}
       view={line.cloth}
       catalogue={catalogue}

@@ -21,6 +21,8 @@ interface LengthFieldProps {
   readonly onChange: (text: string) => void;
   readonly unit: ProductUnit;
   readonly precision: number;
+  /** What the length is for, after the question. */
+  readonly purpose?: string | undefined;
   readonly invalid: boolean;
   readonly disabled?: boolean;
   readonly autoFocus?: boolean;
@@ -41,6 +43,7 @@ export function LengthField(props: LengthFieldProps) {
     <div className="flex min-w-0 flex-col gap-near">
       <label htmlFor={id} className="text-xs font-label text-muted-foreground">
         {fill(t.goodsLengthAsk, { unit: unitWord(unit, t) })}
+        {props.purpose && <span className="font-title text-foreground"> {props.purpose}</span>}
       </label>
       <div className="flex items-center gap-near">
         <Input

@@ -19,6 +19,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { garmentFound, useDetailsReady } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import {
   garmentStateLabel,
@@ -96,7 +97,7 @@ export const PiecePrice = ({ unitAmount, quantity }: PiecePriceProps) =>
   );
 
 /** A garment's cloth. The customer pays stock cloth beside the garment's price. */
-export function GarmentCloth({ garment: { cloth, status } }: { readonly garment: OrderDetail }) {
+export function GarmentCloth({ garment: { cloth, quantity, status } }: { readonly garment: OrderDetail }) {
   const t = useStrings();
   if (!cloth) return null;
   const { label, amount, discount } = storedClothRailEntry(cloth, t);
@@ -104,6 +105,7 @@ export function GarmentCloth({ garment: { cloth, status } }: { readonly garment:
     <p className="flex w-full items-baseline justify-between gap-near text-muted-foreground">
       <span className="wrap-anywhere">
         {label}
+        {cloth.kind === "stock" && quantity > 1 && <> · {fill(t.clothForPieces, { n: quantity })}</>}
         {discount && <> · {discount}</>}
       </span>
       <span className={cn("whitespace-nowrap", status === "cancelled" ? "line-through" : "text-foreground")}>

@@ -22,7 +22,7 @@ export function WorkNotes({ notes = [], brand }: WorkNotesProps) {
   const t = useStrings();
   const zone = useStoreZone();
   return notes.map(({ kind, at, text }) => (
-    <div key={kind} className="max-w-120 text-xs whitespace-normal">
+    <div key={kind} className="max-w-120 whitespace-normal">
       <p className="font-label">{fillNodes(t[HEADINGS[kind]], { date: <Latin>{dayIn(brand, zone, at)}</Latin> })}</p>
       <TypedText text={text} />
     </div>

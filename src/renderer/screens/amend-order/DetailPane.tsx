@@ -139,6 +139,7 @@ function useClothRow({ model, row: { garment } }: EditorProps) {
     content: (
       <ClothSection
         garmentId={garment.orderDetailId}
+        pieces={garment.quantity}
         stored={stored}
         value={value}
         view={view}

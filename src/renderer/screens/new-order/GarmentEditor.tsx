@@ -116,6 +116,7 @@ function useClothRow({ model, selected: { garment, cloth: view } }: GarmentEdito
     content: (
       <ClothSection
         garmentId={lineId}
+        pieces={garment.quantity}
         value={garment.cloth}
         view={view}
         catalogue={order.stock.catalogue}
