@@ -66,6 +66,7 @@ export const INVOKE_CHANNELS = [
   "print:get-routing",
   "print:set-routing",
   "print:set-halted",
+  "terminal:confirm-time",
   "terminal:set-delivery-offset",
   "terminal:reserve-number",
   "print-request:list-pending",

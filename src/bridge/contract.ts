@@ -6,6 +6,7 @@ import type { REQUEST_SCHEMAS, sessionUserSchema } from "#bridge/requests.ts";
 import type { ChangeStreamEvent, ProbeAnswer, PullPage, PushAnswer, SyncStatus } from "#bridge/sync.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import type { AppErrorPayload, ErrorCode } from "#shared/errors.ts";
+import type { ClockReading } from "#shared/utils/current-time.ts";
 
 /**
  * The response to every request. It holds only plain data and byte arrays; the page builds its `AppError` from the
@@ -25,6 +26,7 @@ export interface Answers {
   "app:hold-quit": void;
 
   "terminal:get-info": TerminalInfo;
+  "terminal:confirm-time": void;
   /** The stored offset, or null after it was cleared. */
   "terminal:set-delivery-offset": number | null;
   /** `recorded`: the highest number this terminal had issued before, 0 for none. */
@@ -173,8 +175,10 @@ export type DiskEncryption = "on" | "off" | "unknown";
 /** When the terminal last reached head office; exempt while it is not paired. */
 export interface ServerContact {
   readonly contact: { readonly exempt: true } | { readonly exempt: false; readonly lastServerContactAt: string };
-  /** The present time there. Absent until head office has told it. */
-  readonly headOfficeTime?: string;
+  /** Absent until somebody has told this terminal the time. */
+  readonly clockReading?: ClockReading;
+  /** This computer lost its clock while the till was off, and nobody has told the time since. */
+  readonly isTimeLost?: true;
 }
 
 /** What the host knows about this terminal. A field that does not apply is absent, never empty. */

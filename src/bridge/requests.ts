@@ -82,6 +82,7 @@ export const REQUEST_SCHEMAS = {
   "app:hold-quit": z.object({ held: z.boolean() }),
 
   "terminal:get-info": IGNORED,
+  "terminal:confirm-time": z.object({ at: z.iso.datetime() }),
   "terminal:set-delivery-offset": z.object({ days: z.int().min(0).nullable() }),
   "terminal:reserve-number": z.object({
     counter: z.enum(DEVICE_COUNTER_NAMES),

@@ -35,8 +35,10 @@ async function startHost(env: NodeJS.ProcessEnv = {}, isPackaged = false, dialog
   const app = { ...shell.app, isPackaged, programFolder, folder: () => userData };
   const whole = { ...shell, app, dialogs } as unknown as Shell;
   const mode = buildModeOf(whole, undefined, env);
-  const handlers = createHandlers(whole, createServices({ shell: whole, mode, endpoints: createEndpoints(mode) }));
+  const services = createServices({ shell: whole, mode, endpoints: createEndpoints(mode) });
+  const handlers = createHandlers(whole, services);
   await app.whenReady();
+  await services.resumeTime();
   return async <C extends InvokeChannel>(channel: C, request?: RequestOf<C>): Promise<AnswerOf<C>> => {
     const handler = handlers[channel] as Parameters<typeof wrapHandler>[1];
     const options = { origins: ["app://-"], includeStack: false };
@@ -80,7 +82,8 @@ test("a developer's terminal pairs itself once, signs somebody in and remembers 
   expect(await ask("terminal:set-delivery-offset", { days: 3 })).toBe(3);
 
   const restarted = await startHost(PROVISION);
-  expect(await restarted("terminal:get-info")).toEqual({ ...info, promisedDeliveryOffsetDays: 3 });
+  const serverContact = expect.objectContaining(info.serverContact);
+  expect(await restarted("terminal:get-info")).toEqual({ ...info, serverContact, promisedDeliveryOffsetDays: 3 });
   expect(await restarted("auth:confirm-session")).toEqual(session);
   // The pepper is still the one that the hash was made with.
   expect(await restarted("auth:verify-approver", { password: "1234", passwordHash })).toEqual({ ok: true });

@@ -33,6 +33,7 @@ import { createUpdates, type Updates } from "#main/updates/updates.ts";
 /** Enough for years of orders and a slow drive. */
 const BACKUP_QUIT_LIMIT_MS = 10 * 60_000;
 const LAST_EDITS_QUIT_LIMIT_MS = 2000;
+const SAVE_TIME_LIMIT_MS = 2000;
 
 interface ServicesOptions {
   readonly shell: Shell;
@@ -145,6 +146,7 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
       [
         { name: "a backup", limitMs: BACKUP_QUIT_LIMIT_MS, until: backups.writer.whenIdle },
         { name: "the last edits", limitMs: LAST_EDITS_QUIT_LIMIT_MS, until: pageHold.whenReleased },
+        { name: "the time", limitMs: SAVE_TIME_LIMIT_MS, until: terminal.saveTime },
       ],
       systemClock,
     );

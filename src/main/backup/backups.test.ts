@@ -215,7 +215,7 @@ describe("retention", () => {
   ])("%s", async (_, keepCount, present, left) => {
     const { invoke, world, folder, files } = await readyHost();
     const now = Date.now();
-    world.terminal = { ...PAIRED, headOfficeTime: new Date(now).toISOString() };
+    world.terminal = { ...PAIRED, lastServerContactAt: new Date(now).toISOString() };
     function fileOf(label: string) {
       if (label.includes(".")) return { name: label, bytes: Buffer.from("junk") };
       const [code = "", days] = label.split(" ");
@@ -243,7 +243,7 @@ describe("retention", () => {
 
   test("a clock that is years ahead or behind makes no backup look old, and the last ones written stay", async () => {
     const { invoke, write, world } = await readyHost();
-    world.terminal = { ...PAIRED, headOfficeTime: "2026-03-10T08:00:00.000Z" };
+    world.terminal = { ...PAIRED, lastServerContactAt: "2026-03-10T08:00:00.000Z" };
     await invoke("backup:set-retention", { keepCount: 3, deleteAfterDays: 90 });
     async function writeIn(year: number) {
       setNow(`${year}-03-10T13:00`);

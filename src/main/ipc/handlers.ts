@@ -37,6 +37,7 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
     "app:hold-quit": ({ held }) => services.pageHold.set(held),
 
     "terminal:get-info": () => terminal.readInfo(),
+    "terminal:confirm-time": ({ at }) => terminal.confirmTime(Date.parse(at)),
     "terminal:set-delivery-offset": ({ days }) => terminal.setPromisedDeliveryOffset(days),
     "terminal:reserve-number": ({ counter, deviceCode, floor }) =>
       numbers.reserveIssuedNumber(counter, deviceCode, floor),

@@ -52,8 +52,7 @@ export const terminalConfigSchema = z.object({
   // These are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
   diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),
   lastServerContactAt: z.iso.datetime().optional().catch(undefined),
-  /** The same by head office's clock. */
-  headOfficeTime: z.iso.datetime().optional().catch(undefined),
+  clockReading: z.object({ time: z.int(), clock: z.int() }).optional().catch(undefined),
 });
 export type TerminalConfig = z.output<typeof terminalConfigSchema>;
 

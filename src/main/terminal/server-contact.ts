@@ -3,91 +3,102 @@ import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
 import { isProvisioned, type TerminalConfig } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
-import {
-  currentInstant,
-  currentTime,
-  HALF_YEAR_MS,
-  headOfficeTime,
-  setHeadOfficeTime,
-} from "#shared/utils/current-time.ts";
+import { createTillTime } from "#main/terminal/till-time.ts";
+import { currentInstant, currentTime } from "#shared/utils/current-time.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
 /** A pull of a whole brand gets many responses a second; the file need not be written for each. */
 const SAVE_INTERVAL_MS = 60_000;
 
 interface ServerContactOptions {
-  readonly record: TerminalRecord;
+  readonly record: Pick<TerminalRecord, "readTerminalConfig" | "updateTerminalConfig">;
   readonly push: typeof pushToRenderer;
 }
 
 /** `date` is the response's header of that name, in which head office tells its own time. */
 export type ServerContactNote = (date?: string | null) => void;
 
-/** When this terminal last reached head office, and what time it is there. */
+/** When this terminal last reached head office, and what time it is. */
 export function createServerContact({ record, push }: ServerContactOptions) {
-  let latest: string | null = null;
+  const tillTime = createTillTime();
+  let latest: string | undefined;
   let savedAt = -Infinity;
+  let isDisputed = false;
 
-  function save(): void {
-    // The clock may have been set back since.
-    if (Math.abs(currentTime() - savedAt) < SAVE_INTERVAL_MS) return;
-    savedAt = currentTime();
-    record
-      .updateTerminalConfig({ ...(latest && { lastServerContactAt: latest }), ...timeThere() })
-      .catch((error: unknown) => {
-        logger.warn("device", "could not record the server contact", { message: messageOf(error) });
-      });
+  async function saveTime(): Promise<void> {
+    savedAt = performance.now();
+    const { clockReading, isTimeLost } = tillTime.read();
+    const change = { ...(latest && { lastServerContactAt: latest }), ...(!isTimeLost && { clockReading }) };
+    if (change.lastServerContactAt || change.clockReading) await record.updateTerminalConfig(change);
+  }
+
+  function saveInTurn(): void {
+    if (performance.now() - savedAt >= SAVE_INTERVAL_MS) saveSoon();
+  }
+
+  function saveSoon(): void {
+    saveTime().catch((error: unknown) => {
+      logger.warn("device", "could not record the time", { message: messageOf(error) });
+    });
+  }
+
+  const contactAt = (lastServerContactAt: string): ServerContact => ({
+    contact: { exempt: false, lastServerContactAt },
+    ...tillTime.read(),
+  });
+
+  function tellPage(): void {
+    if (latest) push("terminal:server-contact", contactAt(latest));
   }
 
   function noteNow(): string {
     latest = currentInstant();
-    save();
+    saveInTurn();
     return latest;
   }
 
   /** Call it after every successful response or stream frame. */
   const noteServerContact: ServerContactNote = (date) => {
     const told = Date.parse(date ?? "");
-    if (!Number.isNaN(told)) setHeadOfficeTime(told);
-    push("terminal:server-contact", contactAt(noteNow()));
+    if (!Number.isNaN(told)) isDisputed = !tillTime.hearHeadOffice(told);
+    // Old backups are deleted by the time of this contact, so it must be one on which both agree.
+    if (isDisputed) return;
+    noteNow();
+    tellPage();
   };
 
-  /** A paired terminal without a recorded contact counts from now, and that time is saved. */
-  function serverContactOf(config: TerminalConfig | null): ServerContact {
-    if (!isProvisioned(config)) return { contact: { exempt: true } };
-    return contactAt(latest ?? config.lastServerContactAt ?? noteNow());
-  }
+  return {
+    noteServerContact,
 
-  /**
-   * Continues from the time that was saved last, so that a computer without a working clock is right also without a
-   * network. Call it at start-up, before anything is dated.
-   */
-  async function resumeTime(): Promise<void> {
-    const config = await record.readTerminalConfig();
-    const saved = Date.parse(config?.headOfficeTime ?? "");
-    // Both are saved together, so a time far ahead of the contact comes from a damaged file.
-    const isDamaged = saved - Date.parse(config?.lastServerContactAt ?? "") > HALF_YEAR_MS;
-    if (!Number.isNaN(saved) && !isDamaged) {
-      const behindMs = saved - currentTime();
-      if (behindMs > 0) logger.warn("device", "this computer's clock is behind head office's", { behindMs });
-      setHeadOfficeTime(saved);
-    }
-    setInterval(() => headOfficeTime() !== undefined && save(), SAVE_INTERVAL_MS).unref();
-  }
+    /** A paired terminal without a recorded contact counts from now, and that time is saved. */
+    serverContactOf: (config: TerminalConfig | null): ServerContact =>
+      isProvisioned(config) ? contactAt(latest ?? noteNow()) : { contact: { exempt: true } },
 
-  return { noteServerContact, serverContactOf, resumeTime };
+    /** Call it at start-up, before anything is dated. */
+    resumeTime: async (): Promise<void> => {
+      const config = await record.readTerminalConfig();
+      latest = config?.lastServerContactAt;
+      const contact = latest === undefined ? undefined : Date.parse(latest);
+      const saved = config?.clockReading ?? (contact && { time: contact, clock: contact });
+      if (saved) tillTime.resume(saved);
+      setInterval(() => {
+        saveInTurn();
+        tellPage();
+      }, SAVE_INTERVAL_MS).unref();
+    },
+
+    /** Also call it before quitting: the next start continues from here. */
+    saveTime,
+
+    /** For when nobody but a person knows the time. */
+    confirmTime(time: number): void {
+      tillTime.setTime(time);
+      saveSoon();
+      tellPage();
+    },
+  };
 }
 
-/** The present, unless this computer's clock is ahead of everything that head office has told. */
+/** The present, unless this computer's clock is ahead of the last contact with head office. */
 export const certainTime = (config: TerminalConfig | null): number =>
-  Math.min(currentTime(), Date.parse(config?.headOfficeTime ?? config?.lastServerContactAt ?? "1970"));
-
-const contactAt = (lastServerContactAt: string): ServerContact => ({
-  contact: { exempt: false, lastServerContactAt },
-  ...timeThere(),
-});
-
-function timeThere(): { readonly headOfficeTime?: string } {
-  const time = headOfficeTime();
-  return time === undefined ? {} : { headOfficeTime: new Date(time).toISOString() };
-}
+  Math.min(currentTime(), Date.parse(config?.lastServerContactAt ?? "1970"));

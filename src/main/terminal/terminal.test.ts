@@ -6,7 +6,7 @@ import { isProvisioned, type TerminalConfig } from "#main/terminal/config.ts";
 import { createDiskEncryptionCheck } from "#main/terminal/disk-encryption.ts";
 import { createIssuedNumbers } from "#main/terminal/issued-numbers.ts";
 import { createTerminalRecord, type TerminalRecord } from "#main/terminal/record.ts";
-import { certainTime, createServerContact } from "#main/terminal/server-contact.ts";
+import { createServerContact } from "#main/terminal/server-contact.ts";
 import { PAIRED } from "#main/testing/paired.ts";
 import { MAX_COUNT } from "#shared/constants/field-limits.ts";
 
@@ -139,7 +139,7 @@ function windowsCheck(folderThere: string, answer: () => Promise<string>) {
 
 test("server contact is pushed at once, saved once a minute, and known after a restart", async () => {
   await record.writeTerminalConfig(PAIRED);
-  vi.useFakeTimers({ toFake: ["Date", "performance"], now: Date.parse("2026-03-01T08:00:00Z") });
+  vi.useFakeTimers({ toFake: ["Date", "performance", "setInterval"], now: Date.parse("2026-03-01T08:00:00Z") });
   const push = vi.fn<(channel: string, payload: unknown) => void>();
   const start = () => createServerContact({ record, push });
   const at = (time: string) => ({ contact: { exempt: false, lastServerContactAt: `2026-03-01T${time}.000Z` } });
@@ -154,23 +154,15 @@ test("server contact is pushed at once, saved once a minute, and known after a r
   contact.noteServerContact();
   expect(push).toHaveBeenLastCalledWith("terminal:server-contact", at("08:00:59"));
   vi.advanceTimersByTime(1000);
-  contact.noteServerContact("Sat, 28 Feb 2026 09:00:00 GMT");
+  contact.noteServerContact();
   expect(await saved()).toBe("2026-03-01T08:01:00.000Z");
-  expect(certainTime(await record.readTerminalConfig())).toBe(Date.parse("2026-02-28T09:00:00Z"));
+  contact.noteServerContact("Sun, 01 Mar 2026 08:01:00 GMT");
+  vi.advanceTimersByTime(60_000);
+  // One of the two has a wrong date.
+  contact.noteServerContact("Sat, 28 Feb 2026 08:02:00 GMT");
+  expect(await saved()).toBe("2026-03-01T08:01:00.000Z");
   vi.advanceTimersByTime(3_600_000);
-  expect(start().serverContactOf(await record.readTerminalConfig())).toMatchObject(at("08:01:00"));
-});
-
-test.each([
-  ["goes on from the time that was saved", "2026-03-01T08:00:30.000Z", "2026-03-01T08:00:30.000Z"],
-  ["does not believe a damaged one", "2099-03-01T08:00:30.000Z", "2015-01-01T00:00:00.000Z"],
-])("a till without a network, on a computer that starts in 2015, %s", async (_, headOfficeTime, expected) => {
-  const lastServerContactAt = "2026-03-01T08:00:00.000Z";
-  await record.writeTerminalConfig({ ...PAIRED, lastServerContactAt, headOfficeTime });
-  vi.useFakeTimers({ toFake: ["Date", "performance"], now: Date.parse("2015-01-01T00:00:00Z") });
-  vi.resetModules();
-  const fresh = await import("#main/terminal/server-contact.ts");
-  const { currentInstant } = await import("#shared/utils/current-time.ts");
-  await fresh.createServerContact({ record, push: () => {} }).resumeTime();
-  expect(currentInstant()).toBe(expected);
+  const next = start();
+  await next.resumeTime();
+  expect(next.serverContactOf(PAIRED)).toMatchObject(at("08:01:00"));
 });

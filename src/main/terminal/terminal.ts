@@ -33,7 +33,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
   });
   const { initialiseTerminal } = status;
   const disk = createDiskEncryptionCheck({ folder, record, initialiseTerminal, push, run: runPowerShell });
-  const { noteServerContact, serverContactOf, resumeTime } = createServerContact({ record, push });
+  const { serverContactOf, ...contact } = createServerContact({ record, push });
 
   async function maybeProvisionForDevelopment(config: TerminalConfig): Promise<TerminalConfig> {
     if (!isDevBootstrapEnabled(mode)) return config;
@@ -52,8 +52,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
     ...record,
     ...status,
     ...disk,
-    noteServerContact,
-    resumeTime,
+    ...contact,
 
     /** Combines the cached identity with the values that can change. */
     async readInfo(): Promise<TerminalInfo> {

@@ -139,7 +139,8 @@ test("the till opens once its database and the host are ready, and shows the hos
   const host = standInForHost(HOST);
   const { text } = show(boot());
   await vi.waitFor(() => expect(text()).toMatch(/^1\.2\.3 A1 .*then/));
-  act(() => host.push("terminal:server-contact", { ...contactAt("now"), headOfficeTime: "2099-01-01T10:00:00.000Z" }));
+  const clockReading = { time: Date.parse("2099-01-01T10:00:00Z"), clock: Date.now() };
+  act(() => host.push("terminal:server-contact", { ...contactAt("now"), clockReading }));
   expect(text()).toContain("now");
   expect(nowAsDateString()).toMatch(/^2099-01-01T10:00/);
 });

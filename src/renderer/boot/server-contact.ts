@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 import type { ServerContact } from "#bridge/contract.ts";
 import { subscribe } from "#bridge/page/client.ts";
-import { setHeadOfficeTime } from "#shared/utils/current-time.ts";
+import { countFrom } from "#shared/utils/current-time.ts";
 import { watchedValue } from "#shared/utils/watched-value.ts";
 
 const latest = watchedValue<ServerContact | undefined>(undefined);
@@ -24,6 +24,6 @@ export function seedServerContact(first: ServerContact): void {
 }
 
 function note(contact: ServerContact): void {
-  if (contact.headOfficeTime) setHeadOfficeTime(Date.parse(contact.headOfficeTime));
+  if (contact.clockReading) countFrom(contact.clockReading);
   latest.set(contact);
 }

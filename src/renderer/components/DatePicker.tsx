@@ -24,7 +24,10 @@ interface DatePickerProps {
   readonly zone: TradingZone | undefined;
   /** Shown while there is no day. */
   readonly label: string;
-  /** `future` disables the days before today, `past` those after it. */
+  /**
+   * `future` disables the days before today, and `past` those after it. `any` is for a day that must be given, on a till
+   * that may not know today.
+   */
   readonly bound: keyof typeof DATE_QUICK_CHOICES;
   readonly disabled?: boolean | undefined;
   readonly id?: string | undefined;
@@ -44,7 +47,14 @@ const DATE_QUICK_CHOICES = {
     [-3, "dateAgo3Days"],
     [-7, "dateAgo1Week"],
   ],
+  any: [],
 } as const satisfies Record<string, readonly (readonly [number, StringKey])[]>;
+
+const IS_OUT_OF_BOUNDS = {
+  future: (day, today) => day < today,
+  past: (day, today) => day > today,
+  any: () => false,
+} as const satisfies Record<keyof typeof DATE_QUICK_CHOICES, (day: BusinessDate, today: BusinessDate) => boolean>;
 
 export function DatePicker({
   value,
@@ -92,7 +102,7 @@ export function DatePicker({
       </PopoverTrigger>
       {zone && today && (
         <PopoverContent aria-label={label} align="start" className="w-auto flex-row gap-field">
-          <div className="flex min-w-32 flex-col gap-near">
+          <div className="flex min-w-32 flex-col gap-near empty:hidden">
             {DATE_QUICK_CHOICES[bound].map(([offset, word]) => {
               const day = shiftBusinessDate(today, offset);
               return (
@@ -109,7 +119,7 @@ export function DatePicker({
               );
             })}
           </div>
-          <Separator orientation="vertical" />
+          {bound !== "any" && <Separator orientation="vertical" />}
           <div className="flex flex-col">
             <MonthTable
               anchor={anchor ?? today}
@@ -118,10 +128,10 @@ export function DatePicker({
               countryCode={countryCode}
               zone={zone}
               isSelected={(day) => day === value}
-              isDisabled={(day) => (bound === "future" ? day < today : day > today)}
+              isDisabled={(day) => IS_OUT_OF_BOUNDS[bound](day, today)}
               onChoose={choose}
             />
-            {value !== undefined && (
+            {value !== undefined && bound !== "any" && (
               <Button variant="ghost" size="sm" className="self-end" onClick={() => choose(undefined)}>
                 {t.orderClearDate}
               </Button>

@@ -12,6 +12,7 @@ import { CLOCK_PATH, PAIRING_PATH } from "#ui/routes/route-table.ts";
 import { ClockScreen, prefetch, screen } from "#ui/routes/screen-loading.ts";
 import { NotPairedScreen } from "#ui/screens/pairing/NotPairedScreen.tsx";
 import { ChangePasswordScreen } from "#ui/screens/sign-in/ChangePasswordScreen.tsx";
+import { RequireKnownTime } from "#ui/screens/sign-in/RequireKnownTime.tsx";
 import { SelectStoreScreen } from "#ui/screens/sign-in/SelectStoreScreen.tsx";
 import { SignInScreen } from "#ui/screens/sign-in/SignInScreen.tsx";
 
@@ -31,16 +32,18 @@ const GuardedRoutes = () => (
   <Routes>
     <Route path={PAIRING_PATH} element={<NotPairedScreen />} />
     <Route element={<RequirePairedTerminal />}>
-      <Route element={<RedirectIfSignedIn />}>
-        <Route path="/sign-in" element={<SignInScreen onShown={prefetchWhatFollows} />} />
-      </Route>
-      <Route path={CLOCK_PATH} element={<ClockScreen />} />
-      <Route element={<RequireSession />}>
-        <Route path="/change-password" element={<ChangePasswordScreen />} />
-        <Route element={<RequirePasswordSet />}>
-          <Route path="/select-store" element={<SelectStoreScreen />} />
-          <Route element={<RequireStore />}>
-            <Route path="*" element={<ShellRoutes />} />
+      <Route element={<RequireKnownTime />}>
+        <Route element={<RedirectIfSignedIn />}>
+          <Route path="/sign-in" element={<SignInScreen onShown={prefetchWhatFollows} />} />
+        </Route>
+        <Route path={CLOCK_PATH} element={<ClockScreen />} />
+        <Route element={<RequireSession />}>
+          <Route path="/change-password" element={<ChangePasswordScreen />} />
+          <Route element={<RequirePasswordSet />}>
+            <Route path="/select-store" element={<SelectStoreScreen />} />
+            <Route element={<RequireStore />}>
+              <Route path="*" element={<ShellRoutes />} />
+            </Route>
           </Route>
         </Route>
       </Route>

@@ -31,6 +31,9 @@ const en = {
   selectStoreSubtitle: "Which store are you working in?",
   noStoresAvailable: "No store is open to you.",
   noStoresAvailableDetail: "This account has no access to this till’s store. Contact the brand administrator.",
+  timeLostTitle: "What day and time is it?",
+  timeLostDetail: "This computer has lost its clock. Orders and payments will carry the day and time entered here.",
+  timeLostConfirm: "Continue",
 
   // Pairing
   notPairedTitle: "This till is not registered",
@@ -79,6 +82,9 @@ const fa: Translated<typeof en> = {
   selectStoreSubtitle: "در کدام فروشگاه کار می‌کنید؟",
   noStoresAvailable: "هیچ فروشگاهی در دسترس شما نیست.",
   noStoresAvailableDetail: "این حساب به فروشگاه این دستگاه دسترسی ندارد. با مدیر برند تماس بگیرید.",
+  timeLostTitle: "امروز چه روزی است و ساعت چند است؟",
+  timeLostDetail: "ساعت این رایانه درست نیست. سفارش‌ها و پرداخت‌ها با روز و ساعتی ثبت می‌شوند که اینجا وارد می‌کنید.",
+  timeLostConfirm: "ادامه",
 
   notPairedTitle: "این دستگاه ثبت نشده است",
   notPairedDetail: "برای فعال کردن این صندوق، کد اتصال را در پنل مدیریت برند بسازید و اینجا وارد کنید.",
@@ -125,6 +131,10 @@ const ur: Translated<typeof en> = {
   selectStoreSubtitle: "آپ کس برانچ میں کام کر رہے ہیں؟",
   noStoresAvailable: "آپ کے لیے کوئی برانچ دستیاب نہیں۔",
   noStoresAvailableDetail: "اس اکاؤنٹ کو اس ٹرمینل کی برانچ تک رسائی نہیں۔ برانڈ کے منتظم سے رابطہ کریں۔",
+  timeLostTitle: "آج کیا تاریخ ہے اور کیا وقت ہوا ہے؟",
+  timeLostDetail:
+    "اس کمپیوٹر کی گھڑی درست نہیں۔ آرڈر اور ادائیگیاں اسی تاریخ اور وقت سے درج ہوں گی جو آپ یہاں لکھیں گے۔",
+  timeLostConfirm: "آگے بڑھیں",
 
   notPairedTitle: "یہ ٹرمینل رجسٹر نہیں ہے",
   notPairedDetail: "اس ٹرمینل کو چالو کرنے کے لیے برانڈ کے ڈیش بورڈ میں پیئرنگ کوڈ بنائیں اور یہاں لکھیں۔",
