@@ -120,9 +120,9 @@ export function shellHtml(on: Switches): string {
       <div class="centre">
         <div class="stage" data-ref="stage">
           ${when(on.floatbar, VIEW_TOOLBAR)}
-          ${when(on.frameBar, `<div class="frame-bar-holder" data-ref="frameBar"></div>`)}
           ${when(on.startCard && !on.readOnly, START_CARD)}
         </div>
+        ${when(on.frameBar, `<div class="frame-bar-holder" data-ref="frameBar"></div>`)}
         ${when(on.statusBar, STATUS_LINE)}
       </div>
       ${when(on.inspector, `<aside class="panel insp" data-ref="insp" data-i18n-aria="insp.aria"></aside>`)}

@@ -4,7 +4,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { AlertItem, type AlertReader, AlertText } from "#ui/features/alerts/AlertParts.tsx";
 import type { TillAlert, TillAlertWaiting } from "#ui/features/alerts/till-alert.ts";
-import { alertAction } from "#ui/features/alerts/wording.ts";
+import { alertAction, alertSentence } from "#ui/features/alerts/wording.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -19,6 +19,7 @@ export function AlertRow({ alert, context, deviceId, userId, isBusy, onFollow, o
   const { t } = context;
   const link = alertAction(alert, deviceId, t);
   const isOpen = !alert.reviewedAt;
+  const { title } = alertSentence(alert, context);
   const action = { size: "sm", disabled: isBusy, focusableWhenDisabled: true } as const;
   return (
     <AlertItem alert={alert}>
@@ -28,17 +29,32 @@ export function AlertRow({ alert, context, deviceId, userId, isBusy, onFollow, o
         {(isOpen || link) && (
           <div className="flex flex-wrap gap-near">
             {link && (
-              <Button variant="outline" size="sm" onClick={() => onFollow(link.href)}>
+              <Button
+                variant="outline"
+                size="sm"
+                aria-label={`${link.label} ${title}`}
+                onClick={() => onFollow(link.href)}
+              >
                 {link.label}
               </Button>
             )}
             {isOpen && alert.kind === "to_review" && alert.canReview && (
-              <Button variant="outline" {...action} onClick={() => onAct("review")}>
+              <Button
+                variant="outline"
+                {...action}
+                aria-label={`${t.alMarkReviewed} ${title}`}
+                onClick={() => onAct("review")}
+              >
                 {t.alMarkReviewed}
               </Button>
             )}
             {isOpen && (
-              <Button variant="ghost" {...action} onClick={() => onAct("archive")}>
+              <Button
+                variant="ghost"
+                {...action}
+                aria-label={`${t.alArchive} ${title}`}
+                onClick={() => onAct("archive")}
+              >
                 <Archive />
                 {t.alArchive}
               </Button>

@@ -86,7 +86,14 @@ const Remark = ({ text, action, onAction, disabled, lostFieldId }: RemarkProps) 
     <span className="min-w-0 wrap-anywhere">{text}</span>
     {onAction && (
       // The lines are too close together for a larger touch target.
-      <Button variant="link" size="xs" className="after:inset-y-0" disabled={disabled} onClick={onAction}>
+      <Button
+        variant="link"
+        size="xs"
+        className="after:inset-y-0"
+        aria-label={`${action} ${text}`}
+        disabled={disabled}
+        onClick={onAction}
+      >
         {action}
       </Button>
     )}

@@ -9,7 +9,7 @@ import {
   AlertText,
 } from "#ui/features/alerts/AlertParts.tsx";
 import type { TillAlert } from "#ui/features/alerts/till-alert.ts";
-import { alertAction, alertTime } from "#ui/features/alerts/wording.ts";
+import { alertAction, alertSentence, alertTime } from "#ui/features/alerts/wording.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { type HistoryView, useAlertHistory } from "#ui/screens/alerts/useAlertHistory.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -48,7 +48,13 @@ function HistoryRow({ alert, context, deviceId, userId }: AlertReader & { readon
         )}
       </AlertText>
       {link && (
-        <ButtonLink to={link.href} variant="outline" size="sm" className="self-center">
+        <ButtonLink
+          to={link.href}
+          variant="outline"
+          size="sm"
+          className="self-center"
+          aria-label={`${link.label} ${alertSentence(alert, context).title}`}
+        >
           {link.label}
         </ButtonLink>
       )}

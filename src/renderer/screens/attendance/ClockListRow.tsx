@@ -48,6 +48,7 @@ export function ClockListRow({ row, clock, onPunch, history }: ClockListRowProps
           <Button variant="ghost" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
             {isOpen ? t.clockRecentHide : t.clockRecent}
             {!isOpen && missing.length > 0 && <Badge variant="warning">{missing.length}</Badge>}
+            <span className="sr-only">{user.name}</span>
           </Button>
         )}
         <Button

@@ -1,5 +1,5 @@
 import { Fragment, memo, useMemo } from "react";
-import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
+import { formatGarmentNumber, formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -116,6 +116,7 @@ function GroupHeader({ group, rights, begin }: RowActionContext & { readonly gro
       onClick={() => begin({ kind: "shelve", rows })}
     >
       <GarmentCountText count={rows.length} /> · {t.designFinishAll}
+      <span className="sr-only">{formatOrderNumber(group.order)}</span>
     </Button>
   );
   return <OrderGroupHeader group={group} columns={COLUMNS} actions={finishAll} />;

@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from "react";
+import { memo } from "react";
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { isFaultFix } from "#shared/business/workshop/assignment.ts";
 import { canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
@@ -79,7 +79,6 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
             <TableHead className={LARGE_ONLY}>{t.garmentsColumnTaken}</TableHead>
             <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
             {screenReaderHead(t.garmentsSize)}
-            {shared.mayAssign && screenReaderHead(t.designGive)}
           </TableRow>
         </TableHeader>
         <TableBody>
@@ -196,34 +195,27 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
   const isFix = isFaultFix(garment);
   const giveLabel = giveActionLabel(nextRolesOf(row, brand), isFix, t);
   return (
-    <>
-      <ButtonsCell>
+    <TableCell className="w-0">
+      <div className="flex items-center gap-near *:scroll-my-12 @max-[54rem]:flex-col @max-[54rem]:items-stretch">
         {canSizeOrderDetail(garment.status) && button(t.garmentsSize, () => actions.size(row), { variant: "outline" })}
-        {isInPool(garment) &&
-          button(t.garmentsTakeOutOfPool, () => void actions.takeOut(row), {
-            ...SECONDARY_BUTTON,
-            disabled: isPulling,
-          })}
-      </ButtonsCell>
-      {mayAssign && (
-        <ButtonsCell>
-          {isRoutable(row, brand) &&
+        {/* The rarer action is under the usual one, because three would not fit side by side on a counter's screen. */}
+        <div className="grid flex-1 justify-items-center gap-tight *:first:w-full *:nth-2:after:inset-0 empty:hidden">
+          {isInPool(garment) &&
+            button(t.garmentsTakeOutOfPool, () => void actions.takeOut(row), {
+              ...SECONDARY_BUTTON,
+              disabled: isPulling,
+            })}
+          {mayAssign &&
+            isRoutable(row, brand) &&
             button(giveLabel, () => actions.give([row]), { variant: isFix ? "outline" : "default" })}
-          {offersRecut(garment) && button(t.faultRecutAction, () => actions.give([row], true), SECONDARY_BUTTON)}
-        </ButtonsCell>
-      )}
-    </>
+          {mayAssign &&
+            offersRecut(garment) &&
+            button(t.faultRecutAction, () => actions.give([row], true), SECONDARY_BUTTON)}
+        </div>
+      </div>
+    </TableCell>
   );
 }
-
-/** The rarer action is under the usual one, because the buttons would not fit side by side on a counter's screen. */
-const ButtonsCell = ({ children }: { readonly children: ReactNode }) => (
-  <TableCell className="w-0">
-    <div className="grid justify-items-center gap-tight *:scroll-my-12 *:first:w-full *:nth-2:after:inset-0">
-      {children}
-    </div>
-  </TableCell>
-);
 
 const SECONDARY_BUTTON = { variant: "link", size: "xs", className: "text-muted-foreground" } as const;
 

@@ -102,18 +102,20 @@ function PickDetails(props: CartRowProps & { readonly pick: ReturnPick; readonly
   const { orderDetailId, windows } = line;
   const swap = cart.swaps.get(orderDetailId);
   const disabled = cart.confirmation !== undefined;
+  const nameOf = (label: string) => `${label} ${pieceLabel(line)}`;
   const change = (changes: Partial<ReturnPick>) => cart.changePick(orderDetailId, changes);
   return (
     <div className="grid gap-field border-t pt-field">
       <ReasonChoice
         label={t.retReason}
+        name={nameOf(t.retReason)}
         value={pick.reason}
         disabled={disabled}
         onChange={(reason) => change(reasonChange(reason))}
       />
       {pick.reason === "other" && (
         <Input
-          aria-label={t.retOtherNote}
+          aria-label={nameOf(t.retOtherNote)}
           placeholder={t.retOtherNote}
           maxLength={MAX_STOCK_NOTE_LENGTH}
           disabled={disabled}
@@ -124,6 +126,7 @@ function PickDetails(props: CartRowProps & { readonly pick: ReturnPick; readonly
       <div className="flex flex-wrap items-end gap-field">
         <DispositionChoice
           label={t.retWhereGoes}
+          name={nameOf(t.retWhereGoes)}
           value={pick.disposition}
           disabled={disabled}
           onChange={(disposition) => change({ disposition })}
@@ -142,13 +145,20 @@ function PickDetails(props: CartRowProps & { readonly pick: ReturnPick; readonly
           {swap && !swap.piece && (
             <p className="text-xs text-warning">{fill(t.retPieceChanged, { piece: swap.label })}</p>
           )}
-          <Button variant="outline" size="sm" disabled={disabled} onClick={onSwap}>
+          <Button
+            variant="outline"
+            size="sm"
+            aria-label={nameOf(swap ? t.retChange : t.retSwapFor)}
+            disabled={disabled}
+            onClick={onSwap}
+          >
             {swap ? t.retChange : t.retSwapFor}
           </Button>
           {swap && (
             <Button
               variant="ghost"
               size="sm"
+              aria-label={nameOf(t.retRemove)}
               disabled={disabled}
               onClick={() => cart.setSwap(orderDetailId, undefined)}
             >

@@ -19,6 +19,8 @@ const REASON_ORDER: readonly ReturnReason[] = [
 
 interface ChoiceProps<Value> {
   readonly label: string;
+  /** The accessible name where several lines have such a choice; otherwise the label. */
+  readonly name?: string;
   readonly value: Value | undefined;
   readonly onChange: (value: Value) => void;
   readonly disabled: boolean;
@@ -38,6 +40,7 @@ export function DispositionChoice(props: ChoiceProps<ReturnDisposition> & { read
     <FieldGroup label={props.label}>
       <Segmented
         {...props}
+        label={props.name ?? props.label}
         options={[
           { value: "restock", label: t.retRestock },
           { value: "damaged", label: t.retDamaged, tone: "warning" },
@@ -55,12 +58,12 @@ interface TogglesProps<Value> extends ChoiceProps<Value> {
 }
 
 function Toggles<Value extends string>(props: TogglesProps<Value>) {
-  const { label, value, onChange, disabled, required, options, labelOf } = props;
+  const { label, name = label, value, onChange, disabled, required, options, labelOf } = props;
   const t = useStrings();
   return (
     <FieldGroup label={label} required={required}>
       <ToggleGroup
-        aria-label={label}
+        aria-label={name}
         variant="outline"
         spacing={1.5}
         className="flex-wrap"

@@ -57,7 +57,13 @@ export function DesignActions({ set, name, offersDefault }: DesignActionsProps) 
   return (
     <>
       {offersDefault && (
-        <Button variant="outline" size="sm" disabled={isBusy} onClick={() => void run(setDefault, t.tdDefaultDone)}>
+        <Button
+          variant="outline"
+          size="sm"
+          aria-label={`${t.tdSetDefault} ${name}`}
+          disabled={isBusy}
+          onClick={() => void run(setDefault, t.tdDefaultDone)}
+        >
           <Check />
           {t.tdSetDefault}
         </Button>
@@ -66,13 +72,20 @@ export function DesignActions({ set, name, offersDefault }: DesignActionsProps) 
         <Button
           variant="ghost"
           size="sm"
+          aria-label={`${t.tdRetire} ${name}`}
           disabled={isBusy}
           onClick={set.isDefault || option !== undefined ? () => setConfirming(true) : retire}
         >
           {t.tdRetire}
         </Button>
       ) : (
-        <Button variant="outline" size="sm" disabled={isBusy} onClick={() => void run(restoreSet, t.tdRestoreDone)}>
+        <Button
+          variant="outline"
+          size="sm"
+          aria-label={`${t.tdRestore} ${name}`}
+          disabled={isBusy}
+          onClick={() => void run(restoreSet, t.tdRestoreDone)}
+        >
           <RotateCcw className="mirrored" />
           {t.tdRestore}
         </Button>

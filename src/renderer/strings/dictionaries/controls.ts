@@ -78,8 +78,8 @@ const ur: Translated<typeof en> = {
   filterThisMonth: "اس مہینے",
   filterLast30Days: "پچھلے 30 دن",
   filterLastMonth: "پچھلا مہینہ",
-  filterPreviousMonth: "پچھلا مہینہ",
-  filterNextMonth: "اگلا مہینہ",
+  filterPreviousMonth: "پچھلا مہینہ دکھائیں",
+  filterNextMonth: "اگلا مہینہ دکھائیں",
   dateAgo3Days: "3 دن پہلے",
   dateAgo1Week: "ایک ہفتہ پہلے",
 

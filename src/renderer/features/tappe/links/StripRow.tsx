@@ -92,7 +92,7 @@ export const StripRow = memo(function StripRow(props: StripRowProps) {
       {source === "field" && (
         <>
           <QuestionSelect
-            label={t.tdPickField}
+            label={`${t.tdPickField} ${title}`}
             placeholder={t.tdPickFieldNone}
             fields={fields}
             accepts={(offered) => offered.inputType !== "NUMBER" && !lacksLibrary(offered)}

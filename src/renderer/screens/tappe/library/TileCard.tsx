@@ -57,6 +57,7 @@ export const TileCard = memo(function TileCard({ tile, libraryNames, userId }: T
     else void run((user) => updateTile(database, user, tile.id, changes), t.tdTileSaved);
   }
 
+  const retireLabel = tile.active ? t.tdRetire : t.tdRestore;
   function retireOrRestore() {
     const [write, done] = tile.active ? [retireTile, t.tdTileRetired] : [restoreTile, t.tdTileRestored];
     void run((user) => write(database, user, tile.id), fill(done, { code: tile.code }));
@@ -98,11 +99,12 @@ export const TileCard = memo(function TileCard({ tile, libraryNames, userId }: T
           <Button
             variant={tile.active ? "ghost" : "outline"}
             size="sm"
+            aria-label={`${retireLabel} ${tile.code}`}
             disabled={isBusy || !userId}
             onClick={retireOrRestore}
           >
             {!tile.active && <RotateCcw className="mirrored" />}
-            {tile.active ? t.tdRetire : t.tdRestore}
+            {retireLabel}
           </Button>
         </div>
       )}
