@@ -128,10 +128,13 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
       }
     >
       <p className="text-muted-foreground">{hint}</p>
-      {/* The detail's room is kept from the start, so that no cell moves between two presses. */}
-      <div className="grid min-h-72 grid-cols-[minmax(0,1fr)_17rem] items-start gap-group">
+      <div className="grid grid-cols-[minmax(0,1fr)_17rem] items-start gap-group">
         {isList ? <VariantList label={hint} choice={choice} /> : <VariantGrid label={hint} choice={choice} />}
-        <div aria-live="polite" className="grid gap-field self-stretch content-start rounded-card bg-muted p-field">
+        {/* Its room is kept from the start, so that no cell moves between two presses. */}
+        <div
+          aria-live="polite"
+          className="grid min-h-72 content-start gap-field self-stretch rounded-card bg-muted p-field"
+        >
           {selected && <VariantDetail {...props} variant={selected} />}
           {selected?.tracked && <OtherBranchesPanel {...elsewhere} variantId={selected.id} unit={unit} brand={brand} />}
           {selected && !isByPiece && (

@@ -2,6 +2,7 @@ import CircleAlert from "lucide-react/icons/circle-alert";
 import Plus from "lucide-react/icons/plus";
 import Printer from "lucide-react/icons/printer";
 import Repeat from "lucide-react/icons/repeat";
+import { useEffect, useRef } from "react";
 import { deriveOrderDetailTotals } from "#shared/business/orders/order-figures.ts";
 import type { ComposedGarment } from "#shared/business/pricing/compose-garment.ts";
 import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
@@ -115,8 +116,15 @@ function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number
     Number(cloth?.stopped === true || isClothUnfinished) +
     Number(countsUnfinished && garment.unreadQuantity !== undefined);
   const isLocked = props.lockedIds?.has(orderDetailId) ?? false;
+
+  // A refused order opens the garment that needs something, which may be out of sight.
+  const card = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (isSelected) card.current?.scrollIntoView({ block: "nearest" });
+  }, [isSelected]);
+
   return (
-    <li className="flex min-w-0 items-center gap-tight">
+    <li ref={card} className="flex min-w-0 items-center gap-tight">
       <button
         type="button"
         disabled={isLocked}
