@@ -39,7 +39,9 @@ export interface OrderList {
   /** The newest first. */
   readonly rows: readonly OrderListRow[];
   /** Covers only the listed rows. */
-  readonly summary: { readonly orderCount: number } & Readonly<Record<"total" | "discount" | "paid" | "due", Money>>;
+  readonly summary: { readonly orderCount: number } & Readonly<
+    Record<"total" | "discount" | "paid" | "due" | "toRefund", Money>
+  >;
   /** More orders match than are listed, or might. */
   readonly capped: boolean;
   /** Counted before the taken-by filter is applied, so that the filter still offers the other people. */
@@ -147,6 +149,7 @@ function summariseOrderList(rows: readonly OrderView[], currencyCode: CurrencyCo
     discount: sum((totals) => totals.computedDiscountTotal),
     paid: sum((totals) => totals.computedAmountPaid),
     due: sum((totals) => totals.computedBalanceDue),
+    toRefund: sum((totals) => totals.computedOverpaidAmount),
   };
 }
 

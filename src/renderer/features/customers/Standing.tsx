@@ -1,5 +1,10 @@
+import { Link } from "react-router";
 import type { CustomerStanding } from "#shared/business/customers/standing.ts";
 import { Badge } from "#ui/components/Badge.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface StandingProps {
@@ -22,8 +27,26 @@ export function CustomerStandingBadges({ standing }: StandingProps) {
     <>
       <Badge variant="secondary">{t[TIER_LABELS[standing.tier]]}</Badge>
       {standing.owes && <Badge variant="warning">{t.customerHasDues}</Badge>}
+      {standing.toRefund.length > 0 && <Badge variant="warning">{t.orderOverpaid}</Badge>}
     </>
   );
+}
+
+/** What must be given back to the customer. The order's page is where that is done. */
+export function MoneyToRefund({ standing }: StandingProps) {
+  const t = useStrings();
+  return standing?.toRefund.map(({ order, amount }) => (
+    <p key={order.id} className="text-xs text-warning">
+      {fillNodes(t.customerToRefund, {
+        amount: <MoneyText money={amount} />,
+        order: (
+          <Link to={ticketHref(order.id)} className="underline underline-offset-4">
+            <OrderNumber order={order} />
+          </Link>
+        ),
+      })}
+    </p>
+  ));
 }
 
 export function CustomerStandingCaption({ standing }: StandingProps) {

@@ -49,13 +49,21 @@ export const OrderStatusBadge = ({ status }: { readonly status: OrderStatus }) =
   <Badge variant={orderStatusTone(status)}>{orderStatusLabel(status, useStrings())}</Badge>
 );
 
-/** A cancelled order that holds no money owes nothing, but "Paid" would suggest that a refund is due: it gets no badge. */
+/** "Paid" would hide that money must be given back. A cancelled order that holds none gets no badge. */
 export function PaymentStatusBadge({ totals }: { readonly totals: OrderTotals }) {
   const t = useStrings();
-  const { computedPaymentStatus: status, computedDetailCount, computedMoneyReceived } = totals;
-  if (computedDetailCount === 0 && computedMoneyReceived.amount === 0) return null;
+  const { computedPaymentStatus: status, computedDetailCount, computedOverpaidAmount: overpaid } = totals;
+  if (overpaid.amount > 0) return <Badge variant="warning">{t.orderOverpaid}</Badge>;
+  if (computedDetailCount === 0) return null;
   return <Badge variant={paymentStatusTone(status)}>{paymentStatusLabel(status, t)}</Badge>;
 }
+
+/** What is still to pay or, with a minus, what must be given back. */
+export const OrderBalance = ({ totals }: { readonly totals: OrderTotals }) => {
+  const { computedBalanceDue: due, computedOverpaidAmount: overpaid } = totals;
+  if (overpaid.amount === 0) return <MoneyText money={due} />;
+  return <MoneyText money={overpaid} sign="−" className="text-warning" />;
+};
 
 export const GarmentStateBadge = ({ garment }: { readonly garment: OrderDetail }) => (
   <Badge variant={garmentStatusTone(garment.status)}>{garmentStateLabel(garment, useStrings())}</Badge>

@@ -10,7 +10,13 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { OrderListRow } from "#ui/db/orders/order-list.ts";
 import type { TicketLookup } from "#ui/db/orders/ticket-lookup.ts";
-import { GarmentValue, NoOrders, OrderStatusBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import {
+  GarmentValue,
+  NoOrders,
+  OrderStatusBadge,
+  OrderNumber,
+  PaymentStatusBadge,
+} from "#ui/features/order-actions/order-pieces.tsx";
 import { summariseApplied } from "#ui/features/order-finder/summarise-applied.ts";
 import type { FinderChoice, FinderMode, FinderModel } from "#ui/features/order-finder/useOrderFinder.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
@@ -101,6 +107,7 @@ const OrderChoiceRow = memo(({ row: { order, totals, status }, day }: OrderChoic
       <bdi>{order.customerName}</bdi>
     </span>
     <Latin className="text-muted-foreground">{day}</Latin>
+    {totals.computedOverpaidAmount.amount > 0 && <PaymentStatusBadge totals={totals} />}
     <MoneyText money={totals.computedTotal} className="min-w-32 text-right" />
     <span className="min-w-32">
       <OrderStatusBadge status={status} />

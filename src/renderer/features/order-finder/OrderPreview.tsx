@@ -41,6 +41,7 @@ import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
+import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import {
   garmentFound,
   previewGarmentAnchorId,
@@ -185,8 +186,9 @@ interface PreviewHeadProps extends Pick<OrderPreviewProps, "brand" | "onBack"> {
   readonly outcome: string | undefined;
 }
 
-function PreviewHead({ view: { order, garments, totals }, brand, outcome, onBack }: PreviewHeadProps) {
+function PreviewHead({ view, brand, outcome, onBack }: PreviewHeadProps) {
   const t = useStrings();
+  const { order, garments, totals } = view;
   const zone = useStoreZone();
   return (
     <div className="grid shrink-0 gap-field p-group">
@@ -212,6 +214,7 @@ function PreviewHead({ view: { order, garments, totals }, brand, outcome, onBack
         <MoneyFigure label={t.ordersColumnPaid} value={totals.computedAmountPaid} />
         <MoneyFigure label={t.ordersColumnBalance} value={totals.computedBalanceDue} emphasis />
       </dl>
+      {totals.computedBalanceDue.amount === 0 && <OwedNotice view={view} brand={brand} disabled={false} />}
       <div role="status" className="empty:hidden">
         {outcome && <Notice tone="success">{outcome}</Notice>}
       </div>

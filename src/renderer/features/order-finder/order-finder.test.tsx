@@ -1,6 +1,6 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { garment, goodsLine, goodsRow, minute, rupees, sample } from "#shared/business/testing/documents.ts";
+import { garment, goodsLine, goodsRow, minute, receipt, rupees, sample } from "#shared/business/testing/documents.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
@@ -75,6 +75,18 @@ test("an order stays open, and up to date, while fifty newer ones push it off th
   await vi.waitFor(() => expect(document.body.textContent).toContain("777"));
   expect(document.body.textContent).toContain("240");
   expect(previewed()).toBe("T1-0046");
+});
+
+test("a cancelled order says that its deposit must be given back, and is not called paid", async () => {
+  const { database } = await openFinder({ kind: "open" });
+  await database.payments.insert(receipt("p", 70, { brandId, orderId: "o46" }));
+  await database.order_details.modify("silk", (row) => ({ ...row, status: "cancelled" }));
+  await database.order_details.modify("o46-1", (row) => ({ ...row, status: "cancelled" }));
+  await vi.waitFor(() => expect(options().at(-1)?.textContent).toContain(t.orderOverpaid));
+  scan("T1-0046");
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")?.textContent).toContain(t.shelvesOverpaid));
+  expect(document.body.textContent).toContain("70");
+  expect(document.body.textContent).not.toContain(t.orderPaymentPaid);
 });
 
 test("garments are picked across searches, and goods are never offered for copying", async () => {

@@ -5,7 +5,7 @@ import { cn } from "#ui/components/cn.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { clothRailEntries, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
-import { GarmentValue } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentValue, OrderBalance } from "#ui/features/order-actions/order-pieces.tsx";
 import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
@@ -61,7 +61,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
         <Rows>
           <BillRows bill={orderBill(model.view)} />
           <Row label={t.orderPayable} value={<MoneyText money={totals.computedTotal} />} />
-          <Row strong label={t.orderBalanceDue} value={<MoneyText money={totals.computedBalanceDue} />} />
+          <Row strong label={t.orderBalanceDue} value={<OrderBalance totals={totals} />} />
         </Rows>
       </div>
     </div>

@@ -17,8 +17,10 @@ import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { CustomerRecord } from "#ui/db/customers/record.ts";
+import { MoneyToRefund } from "#ui/features/customers/Standing.tsx";
 import {
   GarmentStateBadge,
+  OrderBalance,
   OrderStatusBadge,
   ShelfBadge,
   OrderNumber,
@@ -118,10 +120,15 @@ function Figures({ standing, day }: { readonly standing: CustomerStanding | unde
         <Fact label={t.customerStillOwed} value={standing ? <MoneyText money={standing.balanceDue} /> : "—"} />
         <Fact label={t.customerLastVisit} value={standing?.lastOrderDate ? day(standing.lastOrderDate) : "—"} />
       </div>
+      <MoneyToRefund standing={standing} />
       <p className="text-xs text-muted-foreground">
         {t.customerStandingBranchOnly}
-        <span aria-hidden> · </span>
-        {t.customerBalanceNote}
+        {standing?.toRefund.length === 0 && (
+          <>
+            <span aria-hidden> · </span>
+            {t.customerBalanceNote}
+          </>
+        )}
       </p>
     </section>
   );
@@ -173,7 +180,7 @@ const historyColumns = (t: Strings, day: Day): ColumnsOf<CustomerRecord["history
   {
     heading: t.ordersColumnBalance,
     className: "text-right",
-    cell: ({ totals }) => <MoneyText money={totals.computedBalanceDue} />,
+    cell: ({ totals }) => <OrderBalance totals={totals} />,
   },
 ];
 

@@ -12,7 +12,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
-import { CustomerStandingBadges, CustomerStandingCaption } from "#ui/features/customers/Standing.tsx";
+import { CustomerStandingBadges, CustomerStandingCaption, MoneyToRefund } from "#ui/features/customers/Standing.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Rows } from "#ui/features/payments/Row.tsx";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
@@ -115,6 +115,7 @@ function OrderCustomer({ model: { brand, order, writer, chooseCustomer, saving }
           <X />
         </Button>
       </div>
+      <MoneyToRefund standing={standing} />
       <ArchivedCustomer customer={customer} text={t.orderCustomerArchived} />
     </>
   );

@@ -70,6 +70,7 @@ const Listed = memo(function Listed({ list, brand, zone }: DateContext & { reado
           <MoneyFigure label={t.ordersColumnDiscount} value={summary.discount} />
           <MoneyFigure label={t.ordersColumnPaid} value={summary.paid} />
           <MoneyFigure label={t.ordersColumnBalance} value={summary.due} emphasis />
+          {summary.toRefund.amount > 0 && <MoneyFigure label={t.orderOverpaid} value={summary.toRefund} />}
         </dl>
         {capped && <p className="text-xs text-muted-foreground">{t.ordersSummaryCapped}</p>}
       </div>
@@ -119,6 +120,7 @@ const OrderRow = memo(function OrderRow({
     computedDetailCount: active,
     computedCancelledDetailCount: cancelled,
     computedDiscountTotal: discount,
+    computedOverpaidAmount: overpaid,
   } = totals;
   return (
     <TableRow className={cn("relative focus-within:bg-selected", status === "cancelled" && "text-muted-foreground")}>
@@ -160,7 +162,7 @@ const OrderRow = memo(function OrderRow({
         <Amount money={totals.computedAmountPaid} />
       </TableCell>
       <TableCell className="text-right font-title">
-        <Amount money={totals.computedBalanceDue} />
+        {overpaid.amount > 0 ? <Amount money={overpaid} sign="−" /> : <Amount money={totals.computedBalanceDue} />}
       </TableCell>
       <TableCell className="whitespace-nowrap">
         <Latin>{dayIn(brand, zone, order.createdAt)}</Latin>
@@ -170,4 +172,9 @@ const OrderRow = memo(function OrderRow({
 });
 
 /** Without the currency, which the figures above name: four of them in a row leave no room for the customer. */
-const Amount = ({ money }: { readonly money: Money }) => <Latin>{formatMoney(money, { symbol: false })}</Latin>;
+const Amount = ({ money, sign }: { readonly money: Money; readonly sign?: string }) => (
+  <Latin>
+    {sign}
+    {formatMoney(money, { symbol: false })}
+  </Latin>
+);

@@ -11,7 +11,7 @@ const en = {
   paymentPartlyRecorded: "The order was taken, but only part of its payment was recorded. Record the rest now.",
   paymentTakeAction: "Take payment",
   orderRefunded: "Refunded",
-  orderOverpaid: "Owed to the customer",
+  orderOverpaid: "Owed to customer",
   orderSettled: "Paid in full",
   orderGoods: "Goods",
   orderGarmentsSelectHint: "Tick garments to start a new order from them.",

@@ -17,10 +17,15 @@ export const CUSTOMER_TIERS = [
 
 type CustomerTier = (typeof CUSTOMER_TIERS)[number]["code"];
 
+type NumberedOrder = Pick<Order, "id" | "deviceCode" | "orderNumber">;
+
 /** In minor units. */
 export interface OrderContribution {
+  readonly order: NumberedOrder;
   readonly total: number;
   readonly amountPaid: number;
+  /** Also of a cancelled order, whose deposit stays with the shop until it is refunded. */
+  readonly overpaid: number;
   readonly createdAt: string;
   readonly isCancelled: boolean;
 }
@@ -30,6 +35,8 @@ export interface CustomerStanding {
   readonly orderCount: number;
   readonly owes: boolean;
   readonly balanceDue: Money;
+  /** What must be given back to the customer, and for which orders. */
+  readonly toRefund: readonly { readonly order: NumberedOrder; readonly amount: Money }[];
   readonly lastOrderDate?: string;
 }
 
@@ -40,8 +47,10 @@ export const contributionOf = ({
   readonly order: Order;
   readonly totals: OrderTotals;
 }): OrderContribution => ({
+  order: { id: order.id, deviceCode: order.deviceCode, orderNumber: order.orderNumber },
   total: totals.computedTotal.amount,
   amountPaid: totals.computedAmountPaid.amount,
+  overpaid: totals.computedOverpaidAmount.amount,
   createdAt: order.createdAt,
   isCancelled: Boolean(order.cancelledAt),
 });
@@ -62,6 +71,9 @@ export function standingOf(contributions: readonly OrderContribution[], currency
     orderCount: live.length,
     owes: due > 0,
     balanceDue: money(due, currencyCode),
+    toRefund: contributions.flatMap(({ order, overpaid }) =>
+      overpaid > 0 ? [{ order, amount: money(overpaid, currencyCode) }] : [],
+    ),
     ...(newest && { lastOrderDate: newest.createdAt }),
   };
 }
