@@ -120,6 +120,17 @@ test.each<[Partial<Receipt>, boolean]>([
   expect(printsTaxInvoiceTitle({ ...receipt, ...change })).toBe(isTitled);
 });
 
+test.each<[string, Partial<Receipt>, string[]]>([
+  ["the Emirates", { taxWording: "vat", taxIncluded: [taxSummary] }, ["TAX INVOICE", "فاتورة", "TRN", "Includes VAT"]],
+  ["Pakistan", { salesTaxInvoice: invoice }, ["SALES TAX INVOICE", "STRN", "Excl. tax"]],
+])("in %s the words of tax law do not follow the language of whoever prints", (_country, change, words) => {
+  for (const paper of ["a5", "roll80"] as const) {
+    const text = laidOut({ ...receipt, ...change, taxRegistration: { strn: "100" }, paper }, "fa").textContent;
+    for (const word of words) expect(text).toContain(word);
+    expect(text).toContain("مشتری");
+  }
+});
+
 test("the fiscal block names its kind, and an offline one has the USIN and no code", () => {
   const final = { ...fiscal, kind: "final", methods: [], refs: ["A-1", "A-2"] } satisfies typeof fiscal;
   expect(textsOf({ ...receipt, fiscal: final }, ".fiscal")[0]).toMatch(

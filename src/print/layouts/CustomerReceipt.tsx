@@ -32,7 +32,7 @@ export function CustomerReceipt({ document, language, direction }: LayoutProps<"
   const t = printStringsFor(language, document.taxWording);
   const part = { document, t, direction };
   return (
-    <section className={receiptSheetClass(language, document.taxWording)} data-paper={document.paper}>
+    <section className={receiptSheetClass(document.taxWording)} data-paper={document.paper}>
       <ReceiptHead {...part} />
       <ReceiptLines {...part} />
       <PageFoot footer={document.footer} t={t} direction={direction} />

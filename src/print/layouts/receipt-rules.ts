@@ -1,6 +1,6 @@
 import type { PrintDocumentOf } from "#bridge/print-job.ts";
 import type { LabelledValue } from "#print/layouts/props.ts";
-import { isBilingual, type PrintLanguage, type PrintStrings, type TaxWording } from "#shared/printing/print-strings.ts";
+import type { PrintStrings, TaxWording } from "#shared/printing/print-strings.ts";
 import { isolateForDisplay } from "#shared/utils/bidi.ts";
 
 type Receipt = PrintDocumentOf<"customer_receipt">;
@@ -10,10 +10,9 @@ interface TaxOfRate {
   readonly tax: string;
 }
 
-export function receiptSheetClass(language: PrintLanguage, taxWording: TaxWording | undefined): string {
-  if (taxWording !== "vat") return "sheet";
-  return isBilingual(language, taxWording) ? "sheet sheet-vat sheet-bilingual" : "sheet sheet-vat";
-}
+/** The words of a VAT paper have a second script beside the first, which needs more room. */
+export const receiptSheetClass = (taxWording: TaxWording | undefined): string =>
+  taxWording === "vat" ? "sheet sheet-vat sheet-bilingual" : "sheet";
 
 /** Where the tax is VAT, a walk-in's receipt that shows it is a simplified tax invoice. */
 export function printsTaxInvoiceTitle(receipt: Receipt): boolean {

@@ -19,10 +19,6 @@ export const printDirectionOf = (language: PrintLanguage): PrintDirection => (la
 export const printStringsFor = (language: PrintLanguage, taxWording?: TaxWording): PrintStrings =>
   (taxWording === "vat" ? VAT_STRINGS : PRINT_STRINGS)[language];
 
-/** Whether the words of this language and wording carry a second script beside the first. */
-export const isBilingual = (language: PrintLanguage, taxWording?: TaxWording): boolean =>
-  language === "en" && taxWording === "vat";
-
 const ENGLISH = {
   paymentMethods: { cash: "Cash", card: "Card", bank_transfer: "Bank transfer" } satisfies Record<
     PaymentMethod,
@@ -188,8 +184,6 @@ const PERSIAN: PrintStrings = {
   columnQuantity: "تعداد",
   columnUnitAmount: "فی",
   columnLineTotal: "مبلغ",
-  columnExcl: "بدون مالیات",
-  columnTax: "مالیات",
   cancelled: "لغو شده",
 
   cloth: "پارچه",
@@ -211,17 +205,20 @@ const PERSIAN: PrintStrings = {
   amountPaid: "پرداخت‌شده",
   balanceDue: "مانده",
 
-  taxStrn: "شمارهٔ ثبت مالیاتی",
-  taxNtn: "شمارهٔ ملی مالیاتی",
-  taxOffice: "ادارهٔ مالیات",
-  taxBuyer: "خریدار",
-  taxSalesTax: "مالیات فروش",
-  taxValueExcl: "مبلغ بدون مالیات",
-  taxIncludes: "شامل مالیات فروش",
-  salesTaxInvoice: "صورت‌حساب مالیات فروش",
-  notTaxInvoice: "صورت‌حساب مالیاتی نیست",
-  creditNoteTitle: "اعلامیهٔ بستانکار",
-  creditTaxReversed: "مالیات برگشتی",
+  // Tax law asks for these in a language of the country, and no country that taxes sales reads Persian.
+  columnExcl: ENGLISH.columnExcl,
+  columnTax: ENGLISH.columnTax,
+  taxStrn: ENGLISH.taxStrn,
+  taxNtn: ENGLISH.taxNtn,
+  taxOffice: ENGLISH.taxOffice,
+  taxBuyer: ENGLISH.taxBuyer,
+  taxSalesTax: ENGLISH.taxSalesTax,
+  taxValueExcl: ENGLISH.taxValueExcl,
+  taxIncludes: ENGLISH.taxIncludes,
+  salesTaxInvoice: ENGLISH.salesTaxInvoice,
+  notTaxInvoice: ENGLISH.notTaxInvoice,
+  creditNoteTitle: ENGLISH.creditNoteTitle,
+  creditTaxReversed: ENGLISH.creditTaxReversed,
 
   fbrNotThisCode: "این کدِ FBR نیست.",
   fbrNotFbrInvoice: "این رسید صورت‌حساب FBR نیست.",
@@ -288,39 +285,38 @@ const PERSIAN: PrintStrings = {
 
 const PRINT_STRINGS: Readonly<Record<PrintLanguage, PrintStrings>> = { en: ENGLISH, fa: PERSIAN };
 
-/** The words that change where the tax is a value-added tax. Papers in English carry the Arabic beside them. */
+/**
+ * The words that change where the tax is a value-added tax. The law there asks for English or Arabic, whatever language the
+ * rest of the paper is in.
+ */
+const VAT_WORDS = {
+  columnDescription: withArabic("Description", "الوصف"),
+  columnQuantity: withArabic("Qty", "الكمية"),
+  columnUnitAmount: withArabic("Price", "السعر"),
+  columnLineTotal: withArabic("Amount", "المبلغ"),
+  columnExcl: withArabic("Net", "الصافي"),
+  columnTax: withArabic("VAT", "الضريبة"),
+  grossTotal: withArabic("Subtotal", "المجموع"),
+  discount: withArabic("Discount", "الخصم"),
+  payable: withArabic("Total", "الإجمالي"),
+  cashRounding: withArabic("Rounding", "التقريب"),
+  amountPaid: withArabic("Paid", "المدفوع"),
+  balanceDue: withArabic("Balance", "المتبقي"),
+  taxStrn: withArabic("TRN", "الرقم الضريبي"),
+  taxBuyer: withArabic("Buyer", "المشتري"),
+  taxSalesTax: withArabic("VAT", "ضريبة القيمة المضافة"),
+  taxValueExcl: withArabic("Excl. VAT", "قبل الضريبة"),
+  taxIncludes: withArabic("Includes VAT", "شامل الضريبة"),
+  salesTaxInvoice: withArabic("TAX INVOICE", "فاتورة ضريبية"),
+  notTaxInvoice: withArabic("NOT A TAX INVOICE", "ليست فاتورة ضريبية"),
+  creditNoteTitle: withArabic("TAX CREDIT NOTE", "إشعار دائن ضريبي"),
+  creditTaxReversed: withArabic("VAT reversed", "الضريبة المستردة"),
+  tagTaxNote: withArabic("Incl. VAT", "شامل الضريبة"),
+} satisfies Partial<PrintStrings>;
+
 const VAT_STRINGS: Readonly<Record<PrintLanguage, PrintStrings>> = {
-  en: {
-    ...ENGLISH,
-    columnDescription: withArabic("Description", "الوصف"),
-    columnQuantity: withArabic("Qty", "الكمية"),
-    columnUnitAmount: withArabic("Price", "السعر"),
-    columnLineTotal: withArabic("Amount", "المبلغ"),
-    columnExcl: withArabic("Net", "الصافي"),
-    columnTax: withArabic("VAT", "الضريبة"),
-    grossTotal: withArabic("Subtotal", "المجموع"),
-    discount: withArabic("Discount", "الخصم"),
-    payable: withArabic("Total", "الإجمالي"),
-    cashRounding: withArabic("Rounding", "التقريب"),
-    amountPaid: withArabic("Paid", "المدفوع"),
-    balanceDue: withArabic("Balance", "المتبقي"),
-    taxStrn: withArabic("TRN", "الرقم الضريبي"),
-    taxBuyer: withArabic("Buyer", "المشتري"),
-    taxSalesTax: withArabic("VAT", "ضريبة القيمة المضافة"),
-    taxValueExcl: withArabic("Excl. VAT", "قبل الضريبة"),
-    taxIncludes: withArabic("Includes VAT", "شامل الضريبة"),
-    salesTaxInvoice: withArabic("TAX INVOICE", "فاتورة ضريبية"),
-    notTaxInvoice: withArabic("NOT A TAX INVOICE", "ليست فاتورة ضريبية"),
-    creditNoteTitle: withArabic("TAX CREDIT NOTE", "إشعار دائن ضريبي"),
-    creditTaxReversed: withArabic("VAT reversed", "الضريبة المستردة"),
-    tagTaxNote: withArabic("Incl. VAT", "شامل الضريبة"),
-  },
-  fa: {
-    ...PERSIAN,
-    taxSalesTax: "مالیات بر ارزش افزوده",
-    taxIncludes: "شامل مالیات بر ارزش افزوده",
-    salesTaxInvoice: "صورت‌حساب مالیاتی",
-  },
+  en: { ...ENGLISH, ...VAT_WORDS },
+  fa: { ...PERSIAN, ...VAT_WORDS },
 };
 
 /** The Arabic is isolated, or a rate after it would take its direction. Non-breaking spaces keep it on one line. */
