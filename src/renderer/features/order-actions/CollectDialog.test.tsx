@@ -1,11 +1,12 @@
 import { act } from "react";
 import { firstValueFrom } from "rxjs";
+import { Toaster } from "sonner";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
-import { pressKeys } from "#ui/components/testing.tsx";
+import { pressKeys, typeInto } from "#ui/components/testing.tsx";
 import { orderView$ } from "#ui/db/orders/order-view.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -33,13 +34,14 @@ async function openDialog(
   await database.orders.modify("order", (order) => ({ ...order, paymentStatus }));
   const view = await firstValueFrom(orderView$(database, "order", "PKR"));
   if (!view) throw new Error("The order is missing.");
-  const brand = documentFor("brands", { id: brandId, ...INTEGRATED });
+  const brand = documentFor("brands", { id: brandId, ...INTEGRATED, defaultPaymentMethod: "cash" });
   const actions = { saving: false, collect: vi.fn<OrderActions["collect"]>() };
   const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
   const { container, remove } = renderScreen(
     <>
       <CollectDialog open view={view} brand={brand} actions={actions} onClose={() => {}} />
       <StandingLoaded />
+      <Toaster />
     </>,
     { database, terminal: { brandId, storeId }, session: { session } },
   );
@@ -91,4 +93,14 @@ test("an item scanned while the dialog is open neither changes nor confirms the 
   expect(amount.value).toBe(shown);
   pressKeys("");
   expect(collect).toHaveBeenCalledOnce();
+});
+
+test("the change can still be read once the payment is taken", async () => {
+  const { collect } = await openDialog(DEFAULT_TAX_SETTINGS, {});
+  collect.mockResolvedValue({ kind: "written" });
+  const received = [...document.querySelectorAll<HTMLInputElement>("input[inputmode]")].at(-1)!;
+  typeInto(received, "1500");
+  act(() => received.focus());
+  pressKeys("");
+  await vi.waitFor(() => expect(document.querySelector("[data-sonner-toast]")?.textContent).toMatch(/499/));
 });

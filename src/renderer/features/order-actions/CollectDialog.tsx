@@ -2,10 +2,12 @@ import { useState } from "react";
 import { orderBill } from "#shared/business/orders/order-bill.ts";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Money } from "#shared/utils/money.ts";
 import { lacksPayments, type OrderView } from "#ui/db/orders/order-view.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { useIsDeclared, useOrderHasFinal } from "#ui/features/fiscal/fiscal-hooks.ts";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { showChangeDue } from "#ui/features/payments/change-due.tsx";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
 import { useIsTillRevoked } from "#ui/hooks/frame.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -33,12 +35,13 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
   const [error, setError] = useState<string>();
   if (!open && error) setError(undefined);
 
-  async function collect(tenders: readonly TenderRow[]) {
+  async function collect(tenders: readonly TenderRow[], change: Money | undefined) {
     setError(undefined);
     const result = await actions.collect(order.id, tenders);
     if (result.kind === "partial") return result.partial;
     if (result.kind === "failed") setError(result.message);
     else {
+      showChangeDue(change, order.customerName, t);
       onClose();
       onCollected?.();
     }

@@ -1,8 +1,9 @@
 import Check from "lucide-react/icons/check";
 import ReceiptText from "lucide-react/icons/receipt-text";
-import { type KeyboardEvent, type ReactNode, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
+import { type Money, money } from "#shared/utils/money.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -22,6 +23,7 @@ import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusa
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import type { PartialSave, TenderRow } from "#ui/db/payments/outcome.ts";
+import { hideChangeDue } from "#ui/features/payments/change-due.tsx";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
 import {
   afterPartialSave,
@@ -49,8 +51,14 @@ export interface PaymentDialogProps extends PaymentTerms {
   readonly isRevoked: boolean;
   /** What the cashier should know first. It stops nothing. */
   readonly warning?: string | undefined;
-  /** No tenders: the order is taken unpaid. Resolve with a `PartialSave` to keep the rest on screen. */
-  readonly onConfirm: (tenders: TenderRow[]) => Promise<PartialSave | undefined | void> | void;
+  /**
+   * No tenders: the order is taken unpaid. Resolve with a `PartialSave` to keep the rest on screen. Once all are saved,
+   * pass `change` to `showChangeDue`.
+   */
+  readonly onConfirm: (
+    tenders: TenderRow[],
+    change: Money | undefined,
+  ) => Promise<PartialSave | undefined | void> | void;
 }
 
 /** Collects the tenders of one visit. The caller records them and closes the dialog. */
@@ -58,6 +66,9 @@ export function PaymentDialog(props: PaymentDialogProps) {
   const { open, onOpenChange, saving } = props;
   // Counted, because a dialog that is opened again while it fades out would keep its form.
   const [opening, setOpening] = useState({ open, count: 0 });
+  useEffect(() => {
+    if (open) hideChangeDue();
+  }, [open]);
   if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) });
   return (
     <Dialog open={open} onOpenChange={(next) => saving || onOpenChange(next)} disablePointerDismissal>
@@ -87,7 +98,9 @@ function PaymentForm(props: PaymentDialogProps) {
     isConfirming.current = true;
     change((current) => ({ ...current, partial: undefined }));
     try {
-      const partial = await props.onConfirm(tendersOf(figures));
+      const { changeDue } = figures;
+      const moneyBack = changeDue === undefined ? undefined : money(changeDue, currencyCode);
+      const partial = await props.onConfirm(tendersOf(figures), moneyBack);
       if (partial) change((current) => afterPartialSave(current, partial));
     } catch (error) {
       log.warn("payments", "a payment confirm rejected", { reason: shortReason(error) });

@@ -2,11 +2,13 @@ import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useNavigate } from "react-router";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
 import { waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
 import { draftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { showChangeDue } from "#ui/features/payments/change-due.tsx";
 import type { OrderPrinter } from "#ui/features/printing/usePrintOrder.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
@@ -115,7 +117,7 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
       return undefined;
     });
 
-  const confirmPayment = (tenders: readonly TenderRow[]) =>
+  const confirmPayment = (tenders: readonly TenderRow[], change: Money | undefined) =>
     exclusively(async () => {
       if (!customer || !chain || !acting) return undefined;
       setSaving(true);
@@ -127,6 +129,7 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
         customerPhone: customer.phone,
         captureDesigns: draftDesignCapturer(database, brand.id, chain),
       });
+      if (outcome.kind === "committed" && outcome.recorded === "all") showChangeDue(change, customer.name, t);
       return conclude(outcome, tenders);
     });
 
