@@ -1,16 +1,18 @@
 import { toast } from "sonner";
+import { MINUTE_MS } from "#shared/constants/durations.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
 const TOAST = "change-due";
+const SHOWN_MS = 5 * MINUTE_MS;
 
-/** The cashier counts out the change after the payment dialog has closed. It stays on screen until the next payment. */
+/** The cashier counts out the change after the payment dialog has closed. The next payment takes it off the screen. */
 export function showChangeDue(change: Money | undefined, customerName: string, t: Strings): void {
   if (!change?.amount) return;
   toast.info(t.paymentChangeDue, {
     id: TOAST,
-    duration: Infinity,
+    duration: SHOWN_MS,
     description: (
       <>
         <MoneyText money={change} className="block text-xl" />
