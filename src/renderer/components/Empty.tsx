@@ -39,7 +39,7 @@ export function EmptyContent({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
       data-slot="empty-content"
-      className={cn("flex flex-wrap items-center justify-center gap-near", className)}
+      className={cn("flex flex-wrap items-center justify-center gap-near empty:hidden", className)}
       {...props}
     />
   );

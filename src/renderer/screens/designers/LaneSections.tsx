@@ -9,6 +9,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { DesignerBoard } from "#ui/db/workshop/designer-board.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
 import { Lane } from "#ui/screens/designers/Lane.tsx";
 import type { LaneRights } from "#ui/screens/designers/row-offers.ts";
 import type { StationModel } from "#ui/screens/designers/useDesignerStation.ts";
@@ -110,7 +111,10 @@ function NothingWithArtisan({ model, board }: Props & { readonly board: Designer
       />
     );
   }
-  if (model.appliedCount > 0) return <EmptyNotice icon={Stamp} title={t.designNoMatch} hint={t.designNoMatchHint} />;
+  if (model.appliedCount > 0) {
+    const action = <ClearFilters list={model} />;
+    return <EmptyNotice icon={Stamp} title={t.designNoMatch} hint={t.designNoMatchHint} action={action} />;
+  }
   return board.path === "digital" ? (
     <EmptyNotice icon={Stamp} title={t.designNothingWithDigital} hint={t.designNothingWithDigitalHint} />
   ) : (

@@ -108,7 +108,7 @@ test("an artisan's toggle narrows the lane, and the name search appears from nin
   const { database } = await show();
   await pressButton(`${t.designShowTheirWork} bahar`);
   await untilShown(t.designNoMatchHint);
-  await pressButton(`${t.designShowTheirWork} bahar`);
+  await pressButton(t.filterClearAll);
   await untilShown("T1-0001-3");
 
   const nameSearch = () => document.querySelector<HTMLInputElement>(`[aria-label="${t.designArtisanSearch}"]`);

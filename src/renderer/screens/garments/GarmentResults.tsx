@@ -9,6 +9,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { GarmentListResult, TicketReason } from "#ui/db/workshop/garment-list.ts";
 import { MoneyFigure } from "#ui/features/order-actions/order-pieces.tsx";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
 import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { joinsBatch } from "#ui/screens/garments/garment-offers.ts";
@@ -98,20 +99,12 @@ function SelectionBar({ list, brand, actions }: Listed & Pick<GarmentResultsProp
 function NoGarments({ model, list: { ticket, ticketReasons }, brand }: Listed & Pick<GarmentResultsProps, "model">) {
   const t = useStrings();
   if (ticket.kind === "not_a_ticket") {
-    // The list opens on today's garments at the counter, and few of those that are looked for are among them.
-    const mayBeHidden = model.search.settled.trim() !== "" && model.hasOtherFilters;
     return model.isNarrowed ? (
       <EmptyNotice
         icon={Shirt}
         title={t.garmentsNoMatch}
         hint={t.garmentsNoMatchHint}
-        action={
-          mayBeHidden && (
-            <Button variant="outline" onClick={() => model.clearOthers()}>
-              {t.ticketClearOtherFilters}
-            </Button>
-          )
-        }
+        action={<ClearFilters list={model.clearing} />}
       />
     ) : (
       <EmptyNotice icon={Shirt} title={t.garmentsNothingHeld} hint={t.garmentsNothingHeldHint} />

@@ -55,6 +55,10 @@ export const filterCount = (filters: GarmentFilters): number =>
 export const isNarrowedBeyondDefaults = ({ taken, release }: FilterChoice, filters: GarmentFilters): boolean =>
   taken !== "today" || release !== "held" || beyondDefaults(filters).some(Boolean);
 
+/** "Ready" finds nothing among what waits at the counter since today. Whoever pressed it wants only that dropped. */
+export const isOnlyNarrowedStart = ({ taken, release }: FilterChoice, filters: GarmentFilters): boolean =>
+  (taken === "today" || release === "held") && beyondDefaults(filters).some(Boolean);
+
 const beyondDefaults = ({ statuses, businessLines, tiers, dueRange, quarantined }: GarmentFilters) => [
   statuses.length,
   businessLines.length,

@@ -76,6 +76,18 @@ test("a customer's older garments are one button away from a search that finds n
   await lists([1, 2]);
 });
 
+test("a status that the opening filters exclude is one button away, and stays chosen", async () => {
+  await show([["womens", { createdAt: LONG_AGO, status: "ready_for_delivery" }], ["womens"]]);
+  await pressButton(garmentStatusLabel("ready_for_delivery", t));
+  await untilShown(t.garmentsNoMatch);
+  await pressButton(t.ticketClearOtherFilters);
+  await lists([1]);
+  await pressButton(garmentStatusLabel("ready_for_delivery", t));
+  await pressButton(garmentStatusLabel("cancelled", t));
+  await pressButton(t.filterClearAll);
+  await lists([1, 2]);
+});
+
 test("opens on today's held garments, and each toggle lists the garments that it counts", async () => {
   const { database } = await show([
     ["womens"],

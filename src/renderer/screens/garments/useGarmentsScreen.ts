@@ -8,6 +8,7 @@ import {
   type FilterChoice,
   filterCount,
   isNarrowedBeyondDefaults,
+  isOnlyNarrowedStart,
   NO_FILTERS,
 } from "#ui/screens/garments/garment-filters.ts";
 import { useGarmentList, useHeldBacklog, useReturnedFromArtisan } from "#ui/screens/garments/garment-reads.ts";
@@ -28,7 +29,9 @@ export function useGarmentsScreen() {
   const filters: GarmentFilters = { ...chosen, takenRange, quarantined: (stuckOnly && quarantine?.ids) || null };
   const hasTerm = search.settled.trim() !== "";
   const otherCount = filterCount(filters);
+  const filter = (change: Partial<FilterChoice>) => setChoice((current) => ({ ...current, ...change }));
   const clearOthers = () => setChoice(NO_FILTERS);
+  const keepsSome = !hasTerm && isOnlyNarrowedStart(choice, filters);
 
   return {
     brand: useBrand(),
@@ -41,9 +44,16 @@ export function useGarmentsScreen() {
     search,
     choice,
     takenRange,
-    filter: (change: Partial<FilterChoice>) => setChoice((current) => ({ ...current, ...change })),
+    filter,
     appliedCount: otherCount + Number(hasTerm),
     hasOtherFilters: otherCount > 0,
+    /** Offered when nothing is listed. */
+    clearing: {
+      search,
+      hasOtherFilters: otherCount > 0,
+      keepsSome,
+      clearOthers: () => (keepsSome ? filter({ taken: null, release: null }) : clearOthers()),
+    },
     isNarrowed: hasTerm || isNarrowedBeyondDefaults(choice, filters),
     clearOthers,
     clearAll() {

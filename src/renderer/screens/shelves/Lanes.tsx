@@ -1,6 +1,6 @@
 import Inbox from "lucide-react/icons/inbox";
 import Package from "lucide-react/icons/package";
-import { Fragment, memo, useMemo, useState } from "react";
+import { Fragment, memo, type ReactNode, useMemo, useState } from "react";
 import { formatGarmentNumber, formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -12,6 +12,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { ShelfStation, ShelfStationRow } from "#ui/db/shelves/shelf-station.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
+import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
 import {
   ActionsCell,
   CustomerCell,
@@ -76,7 +77,7 @@ export function LaneSection({ lane, model, acts }: LaneProps) {
       ) : (
         <div className="@container -m-group overflow-hidden rounded-b-card *:overflow-y-hidden *:overscroll-auto">
           {station[lane].length === 0 ? (
-            <NoRows {...{ lane, station }} isFiltered={model.appliedCount > 0} />
+            <NoRows {...{ lane, station, model }} />
           ) : (
             <LaneTable {...{ lane, brand, acts }} rows={station[lane]} />
           )}
@@ -89,7 +90,7 @@ export function LaneSection({ lane, model, acts }: LaneProps) {
 interface NoRowsProps {
   readonly lane: Lane;
   readonly station: ShelfStation;
-  readonly isFiltered: boolean;
+  readonly model: ShelvesModel;
 }
 
 /** One line high, so that the other lane stays in view. */
@@ -97,19 +98,22 @@ const EmptyLane = ({
   icon: Icon,
   title,
   hint,
+  action,
 }: {
   readonly icon: typeof Inbox;
   readonly title: string;
   readonly hint: string;
+  readonly action?: ReactNode;
 }) => (
-  <p className="flex flex-wrap items-center gap-near px-group py-field">
+  <div className="flex flex-wrap items-center gap-near px-group py-field">
     <Icon className="size-4 text-muted-foreground" />
     <span className="font-label">{title}</span>
     <span className="text-muted-foreground">{hint}</span>
-  </p>
+    {action}
+  </div>
 );
 
-function NoRows({ lane, station, isFiltered }: NoRowsProps) {
+function NoRows({ lane, station, model }: NoRowsProps) {
   const t = useStrings();
   const { icon, nothing } = LANES[lane];
   if (station.ticket.kind !== "not_a_ticket") {
@@ -117,7 +121,10 @@ function NoRows({ lane, station, isFiltered }: NoRowsProps) {
     const hint = isListed ? t.shelvesTicketOtherLaneHint : t.shelvesTicketSeeAboveHint;
     return <EmptyLane icon={icon} title={t.shelvesTicketNotInLane} hint={hint} />;
   }
-  if (isFiltered) return <EmptyLane icon={icon} title={t.shelvesNoMatch} hint={t.shelvesNoMatchHint} />;
+  if (model.appliedCount > 0) {
+    const action = <ClearFilters list={model} />;
+    return <EmptyLane icon={icon} title={t.shelvesNoMatch} hint={t.shelvesNoMatchHint} action={action} />;
+  }
   return <EmptyLane icon={icon} title={t[nothing[0]]} hint={t[nothing[1]]} />;
 }
 

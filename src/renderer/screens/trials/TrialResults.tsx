@@ -12,6 +12,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Table, TableBody, TableCell } from "#ui/components/Table.tsx";
 import type { TrialRow } from "#ui/db/trials/trials-list.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
 import { ActionsCell, GarmentLink, LinkedRow, RushBadge } from "#ui/features/workshop/lane-pieces.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import { isRush, ticketOf } from "#ui/screens/trials/trial-filters.ts";
@@ -56,7 +57,12 @@ function NoTrials({ model }: { readonly model: TrialsModel }) {
       />
     );
   }
-  if (model.tabTotal > 0) return <EmptyNotice icon={Shirt} title={t.trialsNoMatchTitle} hint={t.trialsNoMatchBody} />;
+  if (model.tabTotal > 0) {
+    const [title, hint] = model.search.settled.trim()
+      ? [t.trialsNoMatchTitle, t.trialsNoMatchBody]
+      : [t.garmentsNoMatch, t.garmentsNoMatchHint];
+    return <EmptyNotice icon={Shirt} title={title} hint={hint} action={<ClearFilters list={model} />} />;
+  }
   return model.tab === "today" ? (
     <EmptyNotice icon={CalendarCheck} title={t.trialsEmptyTodayTitle} hint={t.trialsEmptyTodayBody} />
   ) : (
