@@ -4,8 +4,17 @@ import type {
   AppliedField,
   AppliedOption,
 } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { formatQuantity } from "#ui/utils/amounts.ts";
+
+/** A garment's chosen options on one line, or what a line of goods sells. */
+export const summariseGarment = ({ appliedAttributes, goodsLine }: OrderDetail): string =>
+  appliedAttributes
+    .flatMap(({ fields }) => fields)
+    .flatMap(({ selectedOptions = [] }) => selectedOptions.map(({ label }) => label))
+    .join(" + ") ||
+  (goodsLine?.title ?? "");
 
 /** A group of the order form that is printed as a grid of boxes on a work ticket. */
 export interface TicketGridGroup {

@@ -17,13 +17,13 @@ import {
   OrderNumber,
   PaymentStatusBadge,
 } from "#ui/features/order-actions/order-pieces.tsx";
-import { summariseApplied } from "#ui/features/order-finder/summarise-applied.ts";
 import type { FinderChoice, FinderMode, FinderModel } from "#ui/features/order-finder/useOrderFinder.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayIn } from "#ui/utils/brand-dates.ts";
+import { summariseGarment } from "#ui/utils/garment-description.ts";
 
 export const optionId = ({ id }: FinderChoice): string => `finder-choice-${id}`;
 
@@ -134,7 +134,7 @@ const GarmentChoiceRow = memo(({ garment, order, picked }: GarmentChoiceRowProps
     </span>
     <OrderNumber order={order} garment={garment} />
     <span className="min-w-0 flex-1 truncate">
-      <bdi>{summariseApplied(garment)}</bdi>
+      <bdi>{summariseGarment(garment)}</bdi>
     </span>
     <span className="w-28 truncate text-muted-foreground">
       <bdi>{order.customerName}</bdi>

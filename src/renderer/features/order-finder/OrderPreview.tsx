@@ -36,7 +36,6 @@ import {
   OrderNumber,
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
-import { summariseApplied } from "#ui/features/order-finder/summarise-applied.ts";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
@@ -56,6 +55,7 @@ import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
+import { summariseGarment } from "#ui/utils/garment-description.ts";
 
 interface OrderPreviewProps {
   /** The order as the list had it. */
@@ -161,6 +161,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
         <HandOverDialog
           {...{ order, brand }}
           onClose={() => setDialog(undefined)}
+          onOpenOrder={onOpenTicket}
           onHandedOver={() => {
             setDialog(undefined);
             setOutcome(t.shelvesHandedOverConfirmation);
@@ -259,7 +260,7 @@ function PreviewGarmentRow({
       {marked && <Badge>{t.ticketThisGarment}</Badge>}
       <OrderNumber order={order} garment={garment} />
       <span className="w-0 flex-1 truncate">
-        <bdi>{summariseApplied(garment) || garment.goodsLine?.title}</bdi>
+        <bdi>{summariseGarment(garment)}</bdi>
       </span>
       <GarmentStateBadge garment={garment} />
       {isRush && <Badge variant="warning">{t.orderTierRush}</Badge>}

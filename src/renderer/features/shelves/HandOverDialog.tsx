@@ -9,19 +9,29 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
+import { Latin } from "#ui/components/Latin.tsx";
+import { otherReadyOrders$ } from "#ui/db/shelves/other-ready-orders.ts";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { ShelfBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { type HandOverModel, useHandOver } from "#ui/features/shelves/useHandOver.ts";
+import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { useShelfLabels } from "#ui/hooks/orders.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useBranch } from "#ui/hooks/workshop.ts";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { summariseGarment } from "#ui/utils/garment-description.ts";
 
 interface HandOverDialogProps {
   readonly order: Order;
   readonly brand: Brand | undefined;
   readonly onClose: () => void;
+  /** The person goes on to another order of the customer. The dialog has been closed. */
+  readonly onOpenOrder?: () => void;
   /** The caller closes the dialog and shows its own notice. */
   readonly onHandedOver: () => void;
 }
@@ -29,7 +39,7 @@ interface HandOverDialogProps {
 /** Hands an order's ready garments to the customer, and settles what is still owed on either side. Render it to open it. */
 export const HandOverDialog = (props: HandOverDialogProps) => <HandOver key={props.order.id} {...props} />;
 
-function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) {
+function HandOver({ order, brand, onClose, onOpenOrder, onHandedOver }: HandOverDialogProps) {
   const t = useStrings();
   const { can } = useSession();
   const model = useHandOver(order, onHandedOver);
@@ -100,6 +110,13 @@ function HandOver({ order, brand, onClose, onHandedOver }: HandOverDialogProps) 
               )
             }
           />
+          <OtherReadyOrders
+            order={order}
+            onOpen={() => {
+              onClose();
+              onOpenOrder?.();
+            }}
+          />
           <p className="text-xs text-muted-foreground">{t.shelvesHandOverIrreversible}</p>
         </>
       )}
@@ -138,6 +155,41 @@ function ReadyGarments({ model, order }: { readonly model: HandOverModel; readon
   );
 }
 
+function OtherReadyOrders({ order, onOpen }: { readonly order: Order; readonly onOpen: () => void }) {
+  const t = useStrings();
+  const { can } = useSession();
+  const branch = useBranch();
+  const { customerId, id: orderId } = order;
+  const others = useTolerantStream("other orders", otherReadyOrders$, branch && { ...branch, customerId, orderId });
+  if (!others?.length) return null;
+  return (
+    <Alert variant="info">
+      <PackageCheck />
+      <p>{t.shelvesAlsoReady}</p>
+      <ul className="flex flex-wrap gap-near">
+        {others.map(({ order: other, garmentCount }) => {
+          const text = (
+            <>
+              <OrderNumber order={other} /> · <GarmentCountText count={garmentCount} />
+            </>
+          );
+          return (
+            <li key={other.id}>
+              {can("order.view") ? (
+                <ButtonLink variant="outline" size="sm" to={ticketHref(other.id)} onClick={onOpen}>
+                  {text}
+                </ButtonLink>
+              ) : (
+                text
+              )}
+            </li>
+          );
+        })}
+      </ul>
+    </Alert>
+  );
+}
+
 interface GarmentChoiceProps {
   readonly garment: OrderDetail;
   readonly order: Order;
@@ -149,13 +201,16 @@ interface GarmentChoiceProps {
 const GarmentChoice = ({ garment, order, checked, onToggle, children }: GarmentChoiceProps) => (
   <label
     className={cn(
-      "flex min-h-target items-center gap-field rounded-control border border-input px-field",
+      "flex min-h-target items-center gap-field rounded-control border border-input px-field py-tight",
       checked && "border-primary bg-selected",
     )}
   >
     <Checkbox checked={checked} onCheckedChange={() => onToggle()} />
-    <span className="flex-1">
+    <span className="min-w-0 flex-1">
       <OrderNumber order={order} garment={garment} />
+      {garment.quantity > 1 && <Latin> × {garment.quantity}</Latin>}
+      <bdi className="block truncate">{summariseGarment(garment)}</bdi>
+      {garment.notes && <bdi className="line-clamp-2 text-xs text-muted-foreground">{garment.notes}</bdi>}
     </span>
     {children}
   </label>

@@ -185,6 +185,24 @@ describe("the hand-over dialog", () => {
     expect(onHandedOver).not.toHaveBeenCalled();
   });
 
+  test("says what each garment is, and leads to what else the customer can take along", async () => {
+    const { database } = await openHandOver();
+    const { customerId } = (await database.orders.get("order"))!;
+    const ready = (id: string, orderNumber: number, fields: Partial<OrderDetail>, of = customerId) => {
+      const { order, garment } = workFor(id, "mens", { status: "ready_for_delivery", ...fields });
+      return [{ ...order, deviceCode: "T1", orderNumber, customerId: of }, garment] as const;
+    };
+    const others = [ready("coat", 31, {}), ready("later", 32, { status: "pending" }), ready("theirs", 33, {}, "other")];
+    await act(async () => {
+      await database.order_details.modify("garment", (garment) => ({ ...garment, notes: "Blue buttons" }));
+      await database.orders.bulkInsert(others.map(([order]) => order));
+      await database.order_details.bulkInsert(others.map(([, garment]) => garment));
+    });
+    await untilShown("Blue buttons");
+    const links = () => [...document.querySelectorAll("[role=dialog] a")].map((link) => link.getAttribute("href"));
+    await vi.waitFor(() => expect(links()).toEqual(["/orders/coat"]));
+  });
+
   test("a garment that another till hands over meanwhile is already handed over, and is not handed over again", async () => {
     const { database, onHandedOver } = await openHandOver();
     await act(() => database.order_details.modify("garment", (one) => ({ ...one, status: "delivered" })));

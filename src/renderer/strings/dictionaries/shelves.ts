@@ -69,6 +69,7 @@ const en = {
   // Handing over
   shelvesHandOver: "Hand over",
   shelvesHandOverTitle: "Hand over to the customer",
+  shelvesAlsoReady: "This customer’s other orders that are ready",
   shelvesHandOverReady: "Ready garments",
   shelvesHandOverNone: "No garment of this order is ready.",
   shelvesHandOverIrreversible: "A hand-over cannot be undone.",
@@ -152,6 +153,7 @@ const fa: Translated<typeof en> = {
 
   shelvesHandOver: "تحویل",
   shelvesHandOverTitle: "تحویل به مشتری",
+  shelvesAlsoReady: "سفارش‌های آمادهٔ دیگر این مشتری",
   shelvesHandOverReady: "لباس‌های آماده",
   shelvesHandOverNone: "هیچ لباسی از این سفارش آمادهٔ تحویل نیست.",
   shelvesHandOverIrreversible: "تحویل برگشت‌پذیر نیست.",
@@ -234,6 +236,7 @@ const ur: Translated<typeof en> = {
 
   shelvesHandOver: "حوالے کریں",
   shelvesHandOverTitle: "گاہک کے حوالے کریں",
+  shelvesAlsoReady: "اس گاہک کے دوسرے تیار آرڈر",
   shelvesHandOverReady: "تیار لباس",
   shelvesHandOverNone: "اس آرڈر کا کوئی لباس تیار نہیں۔",
   shelvesHandOverIrreversible: "حوالگی واپس نہیں ہو سکتی۔",
