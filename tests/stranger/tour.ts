@@ -150,7 +150,7 @@ async function wander(till: RunningTill, stranger: Stranger, report: Report, vis
     await signIn(till, stranger, visit);
     if (path === "/sign-in") await signOut(till);
     await stranger.open(withIds(path, till.office.archive, stranger.random));
-    const isOpen = routeOf(stranger.view.path) === path && !(await till.page.getByText(t.notFoundDetail).isVisible());
+    const isOpen = routeOf(stranger.view.path) === path && !(await till.page.getByText(t.notAllowedTitle).isVisible());
     if (!isOpen && --triesLeft > 0) continue;
     if (!isOpen) return;
     report.routes.add(path);

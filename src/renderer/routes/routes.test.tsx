@@ -118,6 +118,7 @@ test("without the right to see orders, their screens and the finder are closed",
     // oxlint-disable-next-line no-await-in-loop -- one page at a time
     const { container } = await visit(address, { may: ["order.update", "order.create"] });
     expect(container.textContent).toContain("order.view");
+    expect(container.textContent).toContain(strings.notAllowedTitle);
     expect(container.querySelector(finder)).toBeNull();
   }
   expect((await visit("/", { may: ["order.view"] })).container.querySelector(finder)).not.toBeNull();

@@ -31,8 +31,8 @@ const en = {
   screenFailedDetail: "Your work is saved. Try again; if it goes on, tell support the code below.",
   screenUnavailableDetail:
     "Part of the program could not be read from this till. Your work is unharmed and everything else works. Go back to the home page; if it goes on, the program must be installed again.",
-  notFoundTitle: "Page not found",
-  notFoundDetail: "This address does not exist.",
+  notAllowedTitle: "You may not open this page",
+  notAllowedDetail: "{name} has no access to it. Ask the brand administrator, or go on from the home page.",
 
   // By error code
   errorUnexpected: "Something went wrong. If it happens again, tell support this code.",
@@ -80,8 +80,8 @@ const fa: Translated<typeof en> = {
   screenFailedDetail: "کار شما ذخیره شده است. دوباره تلاش کنید؛ اگر ادامه داشت، کد زیر را بگویید.",
   screenUnavailableDetail:
     "بخشی از برنامه از روی این دستگاه خوانده نشد. کار شما آسیبی ندیده و بقیهٔ صندوق کار می‌کند. به صفحهٔ اصلی برگردید؛ اگر ادامه داشت، برنامه باید دوباره نصب شود.",
-  notFoundTitle: "صفحه پیدا نشد",
-  notFoundDetail: "این نشانی وجود ندارد.",
+  notAllowedTitle: "شما اجازهٔ باز کردن این صفحه را ندارید",
+  notAllowedDetail: "{name} به این صفحه دسترسی ندارد. از مدیر برند بخواهید، یا از صفحهٔ اصلی ادامه دهید.",
 
   errorUnexpected: "مشکلی پیش آمد. اگر دوباره تکرار شد، این کد را به پشتیبانی بگویید.",
   errorValidationFailed: "چیزی در این فرم درست نیست. موارد مشخص‌شده را بررسی کنید.",
@@ -128,8 +128,8 @@ const ur: Translated<typeof en> = {
   screenFailedDetail: "آپ کا کام محفوظ ہے۔ دوبارہ کوشش کریں؛ اگر پھر بھی نہ کھلے تو نیچے لکھا کوڈ بتائیں۔",
   screenUnavailableDetail:
     "پروگرام کا ایک حصہ اس ٹرمینل سے پڑھا نہیں جا سکا۔ آپ کا کام محفوظ ہے اور باقی پروگرام چل رہا ہے۔ ہوم پر جائیں؛ اگر پھر بھی ایسا ہو تو پروگرام دوبارہ انسٹال کرنا ہوگا۔",
-  notFoundTitle: "صفحہ نہیں ملا",
-  notFoundDetail: "یہ پتا موجود نہیں۔",
+  notAllowedTitle: "آپ یہ صفحہ نہیں کھول سکتے",
+  notAllowedDetail: "{name} کو اس صفحے کی اجازت نہیں۔ برانڈ کے منتظم سے کہیں، یا ہوم پیج سے آگے بڑھیں۔",
 
   errorUnexpected: "کوئی مسئلہ پیش آ گیا۔ اگر دوبارہ ہو تو سپورٹ کو یہ کوڈ بتائیں۔",
   errorValidationFailed: "اس فارم میں کچھ درست نہیں۔ نشان زدہ چیزیں دیکھیں۔",
