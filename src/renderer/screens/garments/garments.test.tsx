@@ -86,6 +86,7 @@ test("a status that the opening filters exclude is one button away, and stays ch
   await pressButton(garmentStatusLabel("cancelled", t));
   await pressButton(t.filterClearAll);
   await lists([1, 2]);
+  expect(buttonNamed(t.filterClearAll)).toBeUndefined();
 });
 
 test("opens on today's held garments, and each toggle lists the garments that it counts", async () => {
