@@ -94,7 +94,7 @@ export const workPatternsQuery = (brandId: string, userId?: string): Query<"work
 export const punchesQuery = (
   { brandId, storeId }: Branch,
   from: BusinessDate,
-  to: BusinessDate,
+  to: BusinessDate = "9999-12-31",
 ): Query<"time_punches"> => ({
   selector: { brandId, storeId, businessDate: { $gte: from, $lte: to } },
   index: ["brandId", "storeId", "businessDate"],

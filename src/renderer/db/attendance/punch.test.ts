@@ -81,7 +81,8 @@ describe("a live punch", () => {
     const first = await own("in");
     expect(first).toMatchObject({ at: "2026-03-10T21:00:00.000Z", businessDate: "2026-03-11", createdById: "Ali" });
     expect(first).not.toHaveProperty("trustedAt");
-    expect((await own("out", tehran("2026-03-11 00:10"))).trustedAt).toBe(first.at);
+    const second = await own("out", tehran("2026-03-11 00:10"));
+    expect(second.trustedAt).toBe(second.at);
     expect((await own("in", tehran("2026-03-11 00:42"))).trustedAt).toBe(tehran("2026-03-11 00:42"));
   });
 
@@ -118,11 +119,26 @@ describe("a live punch", () => {
     expect(await database.time_punches.find().exec()).toHaveLength(1);
   });
 
-  test("is refused when the till's clock is behind the last punch, where it would change nothing", async () => {
-    const { punch, own } = await openShop("2026-03-10 12:58");
+  test("counts after one that another till made with its clock a little ahead", async () => {
+    const { punch, own, board } = await openShop("2026-03-10 12:58");
     await punch("Ali", "in 13:00");
-    await expect(own("out")).rejects.toMatchObject(refusedFor("punch_clock_behind"));
+    expect(await own("out")).toMatchObject({ at: new Date(Date.parse(tehran("2026-03-10 13:00")) + 1).toISOString() });
+    expect((await board())?.rows[0]?.state).toEqual({ clockedIn: false });
   });
+
+  test.each(["in 18:00", "in 02:00 2026-03-11"])(
+    "leaves no work behind from a clock that was ahead and recorded %s",
+    async (future) => {
+      const { punch, own, board } = await openShop("2026-03-10 12:00");
+      await punch("Ali", future);
+      expect((await board())?.rows[0]?.state).toEqual({ clockedIn: false });
+      await own("in");
+      vi.setSystemTime(tehran("2026-03-10 17:00"));
+      await own("out");
+      vi.setSystemTime(tehran("2026-03-11 08:00"));
+      expect((await board("2026-03-11"))?.rows[0]).toMatchObject({ state: { clockedIn: false }, missing: [] });
+    },
+  );
 
   test("needs the person's own password, which is asked for only if they may clock here", async () => {
     const { database, addPeople, board } = await openShop();

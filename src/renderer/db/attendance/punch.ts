@@ -1,10 +1,11 @@
 import { invoke, log } from "#bridge/page/client.ts";
 import {
-  isBehindLastPunch,
+  isAhead,
   livePunchProblem,
   openShift,
   punchCorrectionProblem,
   punchRowProblem,
+  shiftAhead,
 } from "#shared/business/attendance/punches.ts";
 import { isAttendanceEnabled } from "#shared/business/attendance/switch.ts";
 import { isOnTheClock } from "#shared/business/attendance/who-clocks.ts";
@@ -27,6 +28,7 @@ import { type Actor, createdBy } from "#ui/db/audit.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { asUserId, newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
+import { instantOfNewest } from "#ui/db/newest-entry.ts";
 import { findCredentialForUser } from "#ui/db/readers.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { ReadSteps, WriteSteps } from "#ui/db/store/collection-steps.ts";
@@ -133,16 +135,16 @@ async function punchNow(database: TillDatabase, input: PunchInput, scope: ClockS
   const { storeId, serverContactAt } = scope;
   const { clientPunchId, userId, kind } = checkedInput(createTimePunchSchema, { ...input, storeId });
   return database.write(COLLECTIONS, function* (collections) {
-    const at = nowAsDateString();
-    const day = yield* load(collections, scope, userId, at);
-    const time = { today: day.date, now: at };
+    const now = nowAsDateString();
+    const day = yield* load(collections, scope, userId, now);
+    const time = { today: day.date, now };
     const problem = livePunchProblem(day.punches, kind, time);
     if (problem) refuse("kind", "punch_turn", problem);
-    if (isBehindLastPunch(day.punches, day.date, at)) {
-      refuse("at", "punch_clock_behind", "This till's clock is behind this person's last punch.");
-    }
     const shift = openShift(day.punches, time);
     if (shift && shift.businessDate < day.date) yield* splitAtMidnight(collections.time_punches, day, scope, author);
+    const unwanted = kind === "out" && shiftAhead(day.punches, now);
+    if (unwanted) yield* endAtOnce(collections.time_punches, day, scope, author, unwanted);
+    const at = instantOfNewest(day.punches.filter((punch) => !isAhead(punch, now)).map((punch) => punch.at));
     const trustedAt = serverContactAt === undefined ? undefined : trustedNow(at, serverContactAt);
     return yield* write(collections.time_punches, day, scope, author, { clientPunchId, kind, at, trustedAt });
   });
@@ -162,6 +164,19 @@ function* splitAtMidnight(
   yield* write(punches, day, branch, author, { clientPunchId: newClientId(), kind: "in", at: midnight });
 }
 
+/** Nobody worked this shift, which a clock that was ahead has begun. */
+function* endAtOnce(
+  punches: WriteSteps<"time_punches">,
+  day: PunchDay,
+  branch: Branch,
+  author: Actor,
+  { at, businessDate }: TimePunch,
+): Steps<void> {
+  const end = new Date(Date.parse(at) + 1).toISOString();
+  const fields = { clientPunchId: newClientId(), kind: "out", at: end } as const;
+  yield* write(punches, { ...day, date: businessDate }, branch, author, fields);
+}
+
 const COLLECTIONS = ["brands", "stores", "users", "work_patterns", "time_punches"] as const;
 type Collections = { readonly [Name in (typeof COLLECTIONS)[number]]: ReadSteps<Name> };
 
@@ -169,7 +184,7 @@ interface PunchDay {
   readonly subject: User;
   readonly zone: TradingZone;
   readonly date: BusinessDate;
-  /** The subject's punches at this branch on that date and the day before. */
+  /** The subject's punches at this branch from the day before on. */
   readonly punches: readonly TimePunch[];
 }
 
@@ -190,7 +205,7 @@ function* load(collections: Collections, branch: Branch, userId: string, at?: st
   if (!isOnTheClock(subject, store.id, patterns, brand, today)) refuseUnlisted();
 
   const date = at === undefined ? today : businessDateInZone(at, zone);
-  const punches = yield* collections.time_punches.find(punchesQuery(branch, shiftBusinessDate(date, -1), date));
+  const punches = yield* collections.time_punches.find(punchesQuery(branch, shiftBusinessDate(date, -1)));
   return { subject, zone, date, punches: punches.filter((punch) => punch.userId === userId) };
 }
 

@@ -1,7 +1,7 @@
 import { act } from "react";
 import { toast } from "sonner";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { contextOf, openClock } from "#ui/db/attendance/testing.ts";
+import { contextOf, openClock, tehran } from "#ui/db/attendance/testing.ts";
 import { StillClockedIn } from "#ui/screens/day-closing/StillClockedIn.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
@@ -9,29 +9,30 @@ import { standInForHost } from "#ui/testing/host.ts";
 
 test("clocking everybody out goes on past a person who fails, and names them", async () => {
   standInForHost({});
-  const { database, addPeople, punch } = await openClock("2026-03-10 18:00");
+  const { database, addPeople, punch } = await openClock("2026-03-11 01:00");
   await addPeople({ id: "Ali" }, { id: "Bita" }, { id: "Cyrus" }, { id: "Dara" });
-  await punch("Ali", "in 08:00");
-  // Made on a till whose clock is ahead.
-  await punch("Bita", "in 18:30");
-  await punch("Cyrus", "in 09:00");
+  await punch("Ali", "in 16:00 2026-03-10");
+  await punch("Bita", "in 09:05 2026-03-10");
+  await punch("Cyrus", "in 17:00 2026-03-10");
   const card = (
-    <StillClockedIn context={contextOf("Mina", "store_manager")} today="2026-03-10" businessDate="2026-03-10" />
+    <StillClockedIn context={contextOf("Mina", "store_manager")} today="2026-03-11" businessDate="2026-03-11" />
   );
   const { container, remove } = renderScreen(card, { database });
   onTestFinished(remove);
   const names = () => [...container.querySelectorAll("li bdi")].map(({ textContent }) => textContent);
   await vi.waitFor(() => expect(names()).toEqual(["Ali", "Bita", "Cyrus"]));
 
+  // Bita has now been in for too long, and the list does not show it yet.
+  vi.setSystemTime(tehran("2026-03-11 01:10"));
   act(() => container.querySelector("button")?.click());
   await act(async () => document.querySelector("form")?.requestSubmit());
   await vi.waitFor(() =>
     expect(toast.getHistory()).toMatchObject([
-      { type: "error", title: `Bita: ${WORDS.clockErrBehind}` },
-      { type: "success", title: fill(WORDS.clockOutAllDone, { count: 2, time: "18:00" }) },
+      { type: "error", title: `Bita: ${WORDS.clockErrTurn}` },
+      { type: "success", title: fill(WORDS.clockOutAllDone, { count: 2, time: "01:10" }) },
     ]),
   );
-  await vi.waitFor(() => expect(names()).toEqual(["Bita"]));
+  await vi.waitFor(() => expect(names()).toEqual([]));
 });
 
 test.each([

@@ -58,8 +58,6 @@ const en = {
   clockDoneIn: "{name} clocked in at {time}",
   clockDoneOut: "{name} clocked out at {time}",
   clockErrTurn: "That was already recorded. The list now shows where they are.",
-  clockErrBehind:
-    "This till’s clock is behind this person’s last punch. Check the computer’s date and time, then try again.",
   clockErrNotListed: "This person does not clock in at this branch.",
   clockErrCorrection:
     "That time does not fit the day. Punches run in, out, in turn, at different times, and never in the future.",
@@ -163,8 +161,6 @@ const fa: Translated<typeof en> = {
   clockDoneIn: "ورود {name} در {time} ثبت شد",
   clockDoneOut: "خروج {name} در {time} ثبت شد",
   clockErrTurn: "این از قبل ثبت شده بود. حالا فهرست نشان می‌دهد چه کسی حاضر است.",
-  clockErrBehind:
-    "ساعت این صندوق از آخرین ورود یا خروج این شخص عقب‌تر است. تاریخ و ساعت رایانه را بررسی کنید و دوباره بزنید.",
   clockErrNotListed: "این شخص در این شعبه ورود و خروج ثبت نمی‌کند.",
   clockErrCorrection:
     "این ساعت با آن روز جور نیست. ورود و خروج یکی در میان و در ساعت‌های متفاوت است، و هرگز در آینده نیست.",
@@ -265,8 +261,6 @@ const ur: Translated<typeof en> = {
   clockDoneIn: "{name} کی آمد {time} پر درج ہوئی",
   clockDoneOut: "{name} کی روانگی {time} پر درج ہوئی",
   clockErrTurn: "یہ پہلے ہی درج تھا۔ اب فہرست بتاتی ہے کہ کون حاضر ہے۔",
-  clockErrBehind:
-    "اس ٹرمینل کی گھڑی اس شخص کی آخری حاضری سے پیچھے ہے۔ کمپیوٹر کی تاریخ اور وقت دیکھیں، پھر دوبارہ کوشش کریں۔",
   clockErrNotListed: "اس شخص کی حاضری اس برانچ میں نہیں لگتی۔",
   clockErrCorrection:
     "یہ وقت اس دن میں نہیں بیٹھتا۔ آمد اور روانگی باری باری، الگ الگ وقت پر ہوتی ہے، اور کبھی آگے کے وقت کی نہیں۔",
@@ -322,7 +316,6 @@ export const attendance = dictionary({
     leave_range: "leaveErrRange",
     required_for_type: "leaveErrPayRequired",
     overlaps_leave: "leaveErrOverlap",
-    punch_clock_behind: "clockErrBehind",
     punch_turn: "clockErrTurn",
     not_listed_at_branch: "clockErrNotListed",
     punch_correction: "clockErrCorrection",

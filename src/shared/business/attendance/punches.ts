@@ -1,6 +1,6 @@
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import type { PunchKind } from "#shared/constants/attendance.ts";
-import { HOUR_MS } from "#shared/constants/durations.ts";
+import { HOUR_MS, MINUTE_MS } from "#shared/constants/durations.ts";
 import { type BusinessDate, businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants, isAfter } from "#shared/utils/instants.ts";
@@ -17,7 +17,12 @@ export interface MissingClockOut {
   readonly punchId: string;
 }
 
+/** The clocks of two tills may differ by less. */
 const CLOCK_GAP_MINUTES = 5;
+
+/** Whether a clock that was wrong put the punch into the future. */
+export const isAhead = ({ at }: Pick<Punch, "at">, now: string): boolean =>
+  compareInstants(at, now) >= CLOCK_GAP_MINUTES * MINUTE_MS;
 
 /** Ids break a tie, so that all tills agree. */
 export const inTimeOrder = <P extends Punch>(punches: readonly P[]): P[] =>
@@ -62,8 +67,8 @@ export interface ClockTime {
 
 /** The clock-in of the shift that the person is working: today's, or yesterday's while work goes on past midnight. */
 export function openShift<P extends Punch>(punches: readonly P[], { today, now }: ClockTime): P | undefined {
-  const last =
-    standingPunchesOn(punches, today).at(-1) ?? standingPunchesOn(punches, shiftBusinessDate(today, -1)).at(-1);
+  const made = punches.filter((punch) => !isAhead(punch, now));
+  const last = standingPunchesOn(made, today).at(-1) ?? standingPunchesOn(made, shiftBusinessDate(today, -1)).at(-1);
   if (last?.kind !== "in") return undefined;
   return last.businessDate === today || compareInstants(now, last.at) < LONGEST_SHIFT_MS ? last : undefined;
 }
@@ -90,12 +95,11 @@ export function livePunchProblem(punches: readonly Punch[], kind: PunchKind, tim
   return kind === "in" ? "This person is clocked in already." : "This person is not clocked in.";
 }
 
-/**
- * True if the clock is behind the day's last punch. A new punch would then be stored without changing the person's
- * state.
- */
-export const isBehindLastPunch = (punches: readonly Punch[], today: BusinessDate, now: string): boolean =>
-  effectivePunches(punches).some(({ businessDate, at }) => businessDate === today && isAfter(at, now));
+/** The open clock-in that a wrong clock put into the future. Once its time came, it would count as work. */
+export function shiftAhead<P extends Punch>(punches: readonly P[], now: string): P | undefined {
+  const last = inTimeOrder(effectivePunches(punches)).at(-1);
+  return last?.kind === "in" && isAhead(last, now) ? last : undefined;
+}
 
 /** No correction may push aside a punch that counts, other than the one that it replaces. */
 export function punchCorrectionProblem(punches: readonly Punch[], correction: Punch, now: string): string | undefined {
@@ -106,7 +110,7 @@ export function punchCorrectionProblem(punches: readonly Punch[], correction: Pu
     return "The punch to replace is not one that counts on that day.";
   }
   const wanted = [...kept, correction];
-  if (wanted.some(({ at }) => isAfter(at, now))) return "A punch cannot lie in the future.";
+  if (isAfter(correction.at, now)) return "A punch cannot lie in the future.";
   if (new Set(wanted.map(({ at }) => Date.parse(at))).size < wanted.length) return "Two punches cannot share a time.";
   const corrected = standingPunchesOn([...punches, correction], businessDate);
   return wanted.every((punch) => corrected.includes(punch)) ? undefined : "A day's punches run in, out, in, out.";
