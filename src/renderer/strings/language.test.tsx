@@ -12,7 +12,7 @@ function Probe() {
 
 const current = () => drawn.mock.lastCall![0];
 const prefer = (preferred: PreferredLanguages) => act(() => current().applyPreferred(preferred));
-const page = () => `${document.documentElement.lang} ${document.documentElement.dir} ${current().t.gdClose}`;
+const page = () => `${document.documentElement.lang} ${document.documentElement.dir} ${current().t.close}`;
 
 let view: ReturnType<typeof renderComponent>;
 beforeEach(() => {

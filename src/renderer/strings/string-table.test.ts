@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, it } from "vitest";
 import { DICTIONARIES, stringsFor, textsIn } from "#ui/strings/string-table.ts";
 
@@ -39,6 +41,17 @@ it("lists every dictionary", () => {
 it.each(["en", "constraints"] as const)("has no key of `%s` in two dictionaries", (table) => {
   const keys = DICTIONARIES.flatMap((dictionary) => Object.keys(dictionary[table] ?? {}));
   expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([]);
+});
+
+it("has no text that no code names", () => {
+  const root = join(import.meta.dirname, "../..");
+  const code = readdirSync(root, { recursive: true, encoding: "utf8" })
+    .filter((file) => /(?<!\.test)\.tsx?$/.test(file) && !file.includes("dictionaries"))
+    .map((file) => readFileSync(join(root, file), "utf8"));
+  const named = new Set(code.flatMap((text) => text.match(/\w+/g) ?? []));
+  for (const { constraints } of DICTIONARIES)
+    for (const key of Object.values<string>(constraints ?? {})) named.add(key);
+  expect(Object.keys(textsIn("en")).filter((key) => !named.has(key))).toEqual([]);
 });
 
 it("names the product in each script, and falls back to English for an unknown language", () => {

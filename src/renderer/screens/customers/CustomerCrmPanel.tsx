@@ -44,7 +44,7 @@ function CustomerCrmPanelView(props: Props) {
 function Tags({ tags, setTags, mayEdit, isBusy }: Props) {
   const t = useStrings();
   return (
-    <div className="grid content-start gap-near">
+    <div className="grid grid-cols-1 content-start gap-near">
       <h2 className="font-title">{t.crmTagsTitle}</h2>
       {tags.length === 0 && <p className="text-muted-foreground">{t.crmTagsNone}</p>}
       <ul className="flex flex-wrap gap-near empty:hidden">
@@ -81,11 +81,11 @@ function NewTag({ isBusy, onAdd }: { readonly isBusy: boolean; readonly onAdd: (
     if (tag.trim() !== "" && (await onAdd(tag))) setTag("");
   }
   return (
-    <form className="grid justify-items-start gap-tight" onSubmit={(event) => void add(event)}>
+    <form className="grid grid-cols-1 justify-items-start gap-tight" onSubmit={(event) => void add(event)}>
       <Label htmlFor={id} className="text-xs text-muted-foreground">
         {t.crmTagInputLabel}
       </Label>
-      <div className="flex gap-near">
+      <div className="flex max-w-full gap-near">
         <Input
           id={id}
           value={tag}

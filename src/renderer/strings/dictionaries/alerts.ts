@@ -14,7 +14,6 @@ const en = {
   alUnread: "Unread",
   alLoadFailed: "Alerts could not be loaded.",
   alRetry: "Try again",
-  alBranchGone: "a branch no longer listed",
 
   // When
   alTimeJustNow: "just now",
@@ -87,7 +86,6 @@ const fa: Translated<typeof en> = {
   alUnread: "خوانده‌نشده",
   alLoadFailed: "هشدارها باز نشد.",
   alRetry: "دوباره تلاش کنید",
-  alBranchGone: "شعبه‌ای که دیگر در فهرست نیست",
 
   alTimeJustNow: "همین حالا",
   alTimeYesterday: "دیروز",
@@ -156,7 +154,6 @@ const ur: Translated<typeof en> = {
   alUnread: "نہیں پڑھا",
   alLoadFailed: "الرٹس نہیں کھلے۔",
   alRetry: "دوبارہ کوشش کریں",
-  alBranchGone: "ایک برانچ جو اب فہرست میں نہیں",
 
   alTimeJustNow: "ابھی",
   alTimeYesterday: "گزشتہ کل",

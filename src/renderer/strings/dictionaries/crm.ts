@@ -9,7 +9,6 @@ const en = {
   crmTagAdd: "Add tag",
   crmTagRemove: "Remove tag {tag}",
   crmTagsNone: "No tags yet.",
-  crmTagsSaved: "Tags saved.",
   crmTagsSaving: "Saving…",
 
   // Consent to offers
@@ -56,7 +55,6 @@ const fa: Translated<typeof en> = {
   crmTagAdd: "افزودن برچسب",
   crmTagRemove: "برداشتن برچسب {tag}",
   crmTagsNone: "هنوز برچسبی نیست.",
-  crmTagsSaved: "برچسب‌ها ذخیره شد.",
   crmTagsSaving: "در حال ذخیره…",
 
   crmConsentTitle: "پیشنهاد در واتس‌اپ",
@@ -101,7 +99,6 @@ const ur: Translated<typeof en> = {
   crmTagAdd: "ٹیگ شامل کریں",
   crmTagRemove: "ٹیگ {tag} ہٹائیں",
   crmTagsNone: "ابھی کوئی ٹیگ نہیں۔",
-  crmTagsSaved: "ٹیگ محفوظ ہو گئے۔",
   crmTagsSaving: "محفوظ ہو رہا ہے…",
 
   crmConsentTitle: "واٹس ایپ پر آفرز",

@@ -61,7 +61,6 @@ const en = {
   faultUndecidedHelp: "{name} keeps {amount} until a manager decides.",
   faultActionDeduct: "Deduct from {name}’s pay…",
   faultActionKeep: "Keep {name}’s pay",
-  faultPayNotDecided: "Pay not decided",
   faultRedoBadge: "Redo",
   faultKeptDone: "{name} keeps the pay for this garment.",
 
@@ -128,7 +127,6 @@ const fa: Translated<typeof en> = {
   faultUndecidedHelp: "تا تصمیم مدیر، {amount} برای {name} می‌ماند.",
   faultActionDeduct: "کم کردن از دستمزد {name}…",
   faultActionKeep: "دستمزد {name} بماند",
-  faultPayNotDecided: "دستمزد نامشخص",
   faultRedoBadge: "دوباره‌کاری",
   faultKeptDone: "دستمزد این لباس برای {name} ماند.",
 
@@ -195,7 +193,6 @@ const ur: Translated<typeof en> = {
   faultUndecidedHelp: "مینیجر کے فیصلے تک {amount} {name} کے پاس رہیں گے۔",
   faultActionDeduct: "{name} کی اجرت سے کاٹیں…",
   faultActionKeep: "{name} کی اجرت رہنے دیں",
-  faultPayNotDecided: "اجرت طے نہیں",
   faultRedoBadge: "دوبارہ کام",
   faultKeptDone: "اس لباس کی اجرت {name} کے پاس رہی۔",
 

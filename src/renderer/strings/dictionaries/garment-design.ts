@@ -20,7 +20,6 @@ const en = {
   gdUnavailable:
     "This saved design cannot be drawn on this till, because it was saved with another version of the sheet layout. Update the till to see it.",
   gdDrawing: "Drawing the sheet…",
-  gdClose: "Close",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -42,7 +41,6 @@ const fa: Translated<typeof en> = {
   gdUnavailable:
     "این طرح ذخیره‌شده روی این صندوق کشیده نمی‌شود، چون با نسخهٔ دیگری از چیدمان ورقه ذخیره شده است. برای دیدن آن، صندوق را به‌روز کنید.",
   gdDrawing: "در حال کشیدن ورقه…",
-  gdClose: "بستن",
 };
 
 const ur: Translated<typeof en> = {
@@ -64,7 +62,6 @@ const ur: Translated<typeof en> = {
   gdUnavailable:
     "یہ محفوظ ڈیزائن اس ٹرمینل پر نہیں بن سکتا، کیونکہ یہ شیٹ کی ترتیب کے کسی اور ورژن کے ساتھ محفوظ ہوا تھا۔ دیکھنے کے لیے ٹرمینل اپڈیٹ کریں۔",
   gdDrawing: "شیٹ بن رہی ہے…",
-  gdClose: "بند کریں",
 };
 
 export const garmentDesign = dictionary({ en, fa, ur });

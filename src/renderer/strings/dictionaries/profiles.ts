@@ -11,7 +11,6 @@ const en = {
   profileDeleteTitle: "Delete “{name}”?",
   profileDeleteConfirm:
     "These measurements are deleted and cannot be brought back. Orders already taken have their own copy and do not change.",
-  profileLastChanged: "Last changed",
   profileValues: "Saved values",
   profileEditorNewTitle: "New measurements",
   profileEditorEditTitle: "Edit measurements",
@@ -85,7 +84,6 @@ const fa: Translated<typeof en> = {
   profileDeleteTitle: "«{name}» حذف شود؟",
   profileDeleteConfirm:
     "این اندازه حذف می‌شود و برگردانده نخواهد شد. سفارش‌هایی که قبلاً ثبت شده‌اند نسخهٔ خودشان را دارند و تغییری نمی‌کنند.",
-  profileLastChanged: "آخرین تغییر",
   profileValues: "مقادیر ذخیره‌شده",
   profileEditorNewTitle: "اندازهٔ جدید",
   profileEditorEditTitle: "ویرایش اندازه",
@@ -157,7 +155,6 @@ const ur: Translated<typeof en> = {
   profileDeleteTitle: "”{name}“ حذف کریں؟",
   profileDeleteConfirm:
     "یہ ناپ حذف ہو جائے گا اور واپس نہیں آئے گا۔ جو آرڈر پہلے لیے جا چکے ہیں ان کے پاس اپنی نقل ہے، وہ نہیں بدلیں گے۔",
-  profileLastChanged: "آخری تبدیلی",
   profileValues: "محفوظ تفصیلات",
   profileEditorNewTitle: "نیا ناپ",
   profileEditorEditTitle: "ناپ بدلیں",

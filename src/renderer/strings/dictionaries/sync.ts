@@ -2,7 +2,6 @@ import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 const en = {
   // The header's indicator
-  syncStatus: "Sync status",
   syncOnline: "Connected",
   syncConnecting: "Connecting…",
   syncOffline: "Disconnected",
@@ -13,7 +12,6 @@ const en = {
   syncRefusedWrites: "refused",
   syncRefusedWritesHint:
     "Head office did not accept these writes and they are not tried again. The sync screen names each one.",
-  syncNothingPending: "Everything has been sent.",
   syncTurnedAway:
     "Head office does not accept the connection at the moment. This till keeps trying; whatever you do here is saved and sent later. Cause:",
   syncDeviceRevoked: "This till was revoked. Pair it again from the dashboard.",
@@ -123,7 +121,6 @@ const en = {
 } as const;
 
 const fa: Translated<typeof en> = {
-  syncStatus: "وضعیت همگام‌سازی",
   syncOnline: "وصل",
   syncConnecting: "در حال اتصال…",
   syncOffline: "قطع",
@@ -133,7 +130,6 @@ const fa: Translated<typeof en> = {
   syncNotComparedShort: "همگام‌سازی هنوز کامل نیست",
   syncRefusedWrites: "ردشده",
   syncRefusedWritesHint: "مرکز این نوشته‌ها را نپذیرفت و دوباره تلاش نمی‌شود. صفحهٔ همگام‌سازی هر کدام را نام می‌برد.",
-  syncNothingPending: "همه چیز ارسال شده است.",
   syncTurnedAway:
     "دفتر مرکزی در حال حاضر اتصال را نمی‌پذیرد. این صندوق همچنان تلاش می‌کند؛ هر کاری اینجا انجام دهید ذخیره می‌شود و بعداً فرستاده می‌شود. علت:",
   syncDeviceRevoked: "این دستگاه لغو شده است. آن را دوباره از پنل مدیریت جفت کنید.",
@@ -239,7 +235,6 @@ const fa: Translated<typeof en> = {
 };
 
 const ur: Translated<typeof en> = {
-  syncStatus: "ہم آہنگی کی حالت",
   syncOnline: "منسلک",
   syncConnecting: "جڑ رہا ہے…",
   syncOffline: "منقطع",
@@ -250,7 +245,6 @@ const ur: Translated<typeof en> = {
   syncRefusedWrites: "مسترد",
   syncRefusedWritesHint:
     "ہیڈ آفس نے یہ اندراج قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔ ہم آہنگی کی اسکرین ہر ایک کا نام بتاتی ہے۔",
-  syncNothingPending: "سب کچھ بھیجا جا چکا ہے۔",
   syncTurnedAway:
     "ہیڈ آفس فی الحال کنکشن قبول نہیں کر رہا۔ یہ ٹرمینل کوشش جاری رکھتا ہے؛ آپ یہاں جو کریں گے محفوظ ہوگا اور بعد میں بھیجا جائے گا۔ وجہ:",
   syncDeviceRevoked: "یہ ٹرمینل منسوخ کر دیا گیا ہے۔ اسے ڈیش بورڈ سے دوبارہ پیئر کریں۔",

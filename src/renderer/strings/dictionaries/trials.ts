@@ -3,12 +3,10 @@ import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 /** Fittings of a garment on the customer before it is handed over. */
 const en = {
   navTrials: "Trials",
-  trialsEntryHint: "Trials due today, and trials nobody came to",
 
   // On a garment
   trialReadyChip: "Ready for trial",
   trialOnDate: "Trial {date}",
-  trialCountBadge: "Trial {n} of {max}",
 
   // Recording one
   trialRecord: "Record trial",
@@ -30,7 +28,6 @@ const en = {
   trialKarigars: "Tailors",
   trialMaster: "Cutter (re-cut)",
   trialMadeIt: "Made it",
-  trialCutIt: "Cut it",
   trialMasterNote: "A re-cut goes to a tailor afterwards, then back to trial.",
   trialNoArtisans: "No tailor or cutter can take this garment at this branch.",
   trialArtisanNoteQ: "What needs changing?",
@@ -111,11 +108,9 @@ const en = {
 
 const fa: Translated<typeof en> = {
   navTrials: "پرو",
-  trialsEntryHint: "پروهای امروز، و پروهایی که کسی برایشان نیامد",
 
   trialReadyChip: "آمادهٔ پرو",
   trialOnDate: "پرو {date}",
-  trialCountBadge: "پروی {n} از {max}",
 
   trialRecord: "ثبت پرو",
   trialAskOutcome: "پرو چطور بود؟",
@@ -136,7 +131,6 @@ const fa: Translated<typeof en> = {
   trialKarigars: "خیاط‌ها",
   trialMaster: "برش‌کار (برش دوباره)",
   trialMadeIt: "دوخته است",
-  trialCutIt: "بریده است",
   trialMasterNote: "لباس پس از برش دوباره به خیاط می‌رود و بعد دوباره پرو می‌شود.",
   trialNoArtisans: "در این شعبه خیاط یا برش‌کاری نیست که این لباس را بگیرد.",
   trialArtisanNoteQ: "چه چیزی باید تغییر کند؟",
@@ -210,11 +204,9 @@ const fa: Translated<typeof en> = {
 
 const ur: Translated<typeof en> = {
   navTrials: "ٹرائل",
-  trialsEntryHint: "آج کے ٹرائل، اور وہ جن کے لیے کوئی نہیں آیا",
 
   trialReadyChip: "ٹرائل کے لیے تیار",
   trialOnDate: "ٹرائل {date}",
-  trialCountBadge: "{max} میں سے ٹرائل {n}",
 
   trialRecord: "ٹرائل درج کریں",
   trialAskOutcome: "ٹرائل کیسا رہا؟",
@@ -235,7 +227,6 @@ const ur: Translated<typeof en> = {
   trialKarigars: "درزی",
   trialMaster: "کٹنگ ماسٹر (دوبارہ کٹائی)",
   trialMadeIt: "سیا ہے",
-  trialCutIt: "کاٹا ہے",
   trialMasterNote: "دوبارہ کٹائی کے بعد لباس درزی کو جاتا ہے، پھر دوبارہ ٹرائل ہوتا ہے۔",
   trialNoArtisans: "اس برانچ میں کوئی درزی یا کٹنگ ماسٹر یہ لباس نہیں لے سکتا۔",
   trialArtisanNoteQ: "کیا بدلنا ہے؟",
