@@ -399,14 +399,30 @@ describe("no order is written twice", () => {
     expect([await lastNumber(), await database.order_drafts.get(draft.id)]).toEqual([1, undefined]);
   });
 
-  test("but what is entered in an empty draft of a restored snapshot is not the order that was taken from it since", async () => {
-    await counter.take(draft.id);
-    await database.saga_executions.remove(draft.executionId);
-    await database.order_drafts.insert({ ...draft, garments: [] });
-    await shirtOfSilk(draft.id, 1);
-    await finishFirstPull(database, draft);
-    expect(await counter.take(draft.id)).toMatchObject({ kind: "committed", orderNumber: 2 });
-    expect((await orders()).length).toBe(2);
+  describe("but a draft that a restore has brought back in an earlier state", () => {
+    beforeEach(async () => {
+      await counter.take(draft.id);
+      await database.saga_executions.remove(draft.executionId);
+    });
+    test.each<[string, Partial<OrderDraft>, "adds a garment"?, "garments are arriving"?]>([
+      ["empty", { garments: [] }, "adds a garment"],
+      ["empty, while garments are still arriving", { garments: [] }, "adds a garment", "garments are arriving"],
+      ["with its garment, to which another is added", {}, "adds a garment"],
+      ["with its garment, for another customer", { customerId: "another" }],
+    ])("%s, takes a new order", async (_, earlier, adds, arriving) => {
+      if (!arriving) await finishFirstPull(database, draft);
+      await database.order_drafts.insert({ ...draft, ...earlier });
+      if (adds) await shirtOfSilk(draft.id, 1);
+      expect(await counter.take(draft.id)).toMatchObject({ kind: "committed", orderNumber: 2 });
+      expect(await orders()).toHaveLength(2);
+    });
+
+    test("is not taken again if nobody has touched it, although its garments have not arrived yet", async () => {
+      const earlier = new Date(Date.parse(draft.updatedAt) - 1000).toISOString();
+      await database.order_drafts.insert({ ...draft, updatedAt: earlier });
+      await database.order_details.remove(draft.garments[0]?.orderDetailId ?? "");
+      expect(await counter.take(draft.id)).toMatchObject({ kind: "already_taken", orderNumber: 1 });
+    });
   });
 
   test.each(["pending", "executing", "compensating"] as const)("while its run is %s", async (state) => {

@@ -8,8 +8,10 @@ import { lateTrialOf } from "#shared/business/workshop/trials.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
 import { money } from "#shared/utils/money.ts";
 import { type Acting, requireCapability, requireSaga } from "#ui/db/acting.ts";
 import { findKeptCustomer } from "#ui/db/customers/same-customer.ts";
@@ -91,7 +93,7 @@ export async function prepareDraftForCommit(
     });
   }
   const wasTaken = run ? run.state === "completed" : order?.cancellationReason !== ORDER_CREATION_FAILED_REASON;
-  if (order && wasTaken && (run || !(await isAnotherOrder(database, draft)))) {
+  if (order && wasTaken && (await isTheSameOrder(database, draft, order))) {
     await discardDraft(database, draft.id);
     return { kind: "already_taken", orderId: order.id, orderNumber: order.orderNumber, deviceCode: order.deviceCode };
   }
@@ -100,14 +102,22 @@ export async function prepareDraftForCommit(
 }
 
 /**
- * A restored snapshot can bring back an empty draft whose order has been taken since. What is entered in it then is another
- * customer's, and has none of that order's garments.
+ * Whether an order was taken from this draft as it is now. A restore can bring back an earlier state of a draft that has
+ * been taken since, and what is entered in that is another order. The draft is removed only if this is certain.
  */
-async function isAnotherOrder(database: TillDatabase, draft: OrderDraft): Promise<boolean> {
+async function isTheSameOrder(database: TillDatabase, draft: OrderDraft, order: Order): Promise<boolean> {
   // This read starts first, or garments that a pull stores in between would be missed.
   const hasAllGarments = wasPulledInFull(database, draft, "order_details");
   const taken = await database.order_details.getMany(draft.garments.map(({ orderDetailId }) => orderDetailId));
-  return taken.length === 0 && (await hasAllGarments);
+  if (taken.length === draft.garments.length) {
+    const [wanted, served] = [draft.customerId ?? "", order.customerId].map(async (id) => {
+      const kept = await findKeptCustomer(database, id);
+      return kept?.id ?? id;
+    });
+    return (await wanted) === (await served);
+  }
+  // While garments are still arriving, only a draft that nobody has touched since is known to be the order.
+  return !(await hasAllGarments) && compareInstants(draft.updatedAt, order.createdAt) < 0;
 }
 
 // ── The commit ───────────────────────────────────────────────────────────────
