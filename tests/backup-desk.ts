@@ -86,8 +86,8 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
       await fill(t.restoreTypeCode, (await till.invoke("terminal:get-info")).deviceCode);
     },
 
-    async restore(): Promise<void> {
-      await Promise.all([till.page.waitForEvent("load", { timeout: 1_800_000 }), press(t.restoreGo)]);
+    async restore(button: string = t.restoreGo): Promise<void> {
+      await Promise.all([till.page.waitForEvent("load", { timeout: 1_800_000 }), press(button)]);
       await openScreen();
     },
 

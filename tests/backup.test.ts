@@ -39,7 +39,7 @@ async function openDesk(language: LanguageCode) {
 
 test(
   "a new computer takes over from a dead one's last backup, unsent work included",
-  { timeout: 360_000 },
+  { timeout: 480_000 },
   async () => {
     const { till, office, desk, cashier, goOffline } = await openDesk(BACKUP_LANGUAGE as LanguageCode);
     const { t } = desk;
@@ -99,6 +99,18 @@ test(
     expect(await desk.contents()).toEqual({ ...contents, devices: expect.any(String) });
     const nextOrder = await takeOrder();
     expect(nextOrder).not.toBe(unsentOrder);
+
+    // The file is restored once more, although the new order was not sent.
+    const sinceThen = { ...(await desk.contents()), devices: expect.any(String) };
+    await desk.openScreen();
+    await desk.prepareRestore(last);
+    await picture("restore-unsent");
+    await desk.restore();
+    expect(await desk.contents()).toEqual({ ...contents, devices: expect.any(String) });
+    await till.page.getByText(t.snapshotUnsent).scrollIntoViewIfNeeded();
+    await picture("replaced");
+    await desk.restore(t.snapshotRestore);
+    expect(await desk.contents()).toEqual(sinceThen);
 
     office.setFaults([]);
     const arrived = () => office.archive.all("customers").filter(({ name }) => name === "Zarina Balouch");

@@ -12,6 +12,7 @@ export const INVOKE_CHANNELS = [
   "app:get-info",
   "app:open-logs",
   "app:is-disk-full",
+  "app:missing-for-upgrade",
   "app:hold-quit",
   "terminal:get-info",
   "library:get",

@@ -22,6 +22,8 @@ export interface Answers {
   "app:open-logs": void;
   /** Whether the drive of the page's database has too little room to write. */
   "app:is-disk-full": boolean;
+  /** How many bytes that drive lacks for an upgrade of the database; 0 if it has the room. */
+  "app:missing-for-upgrade": number;
   /** While held, quitting gives the page a moment to save its last edits. */
   "app:hold-quit": void;
 

@@ -79,6 +79,8 @@ export const REQUEST_SCHEMAS = {
   "app:get-info": IGNORED,
   "app:open-logs": IGNORED,
   "app:is-disk-full": IGNORED,
+  /** The share of the documents that are written anew. */
+  "app:missing-for-upgrade": z.object({ share: z.number().min(0).max(1) }),
   "app:hold-quit": z.object({ held: z.boolean() }),
 
   "terminal:get-info": IGNORED,

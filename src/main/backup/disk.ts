@@ -56,6 +56,12 @@ export async function freeBytesOn(folder: string): Promise<number> {
   return blocks === 0 ? Infinity : bavail * bsize;
 }
 
+/**
+ * How much an upgrade needs that writes so many bytes of the database anew. The browser removes the old state only
+ * afterwards: a database of 247 MB grew to 655.
+ */
+export const roomToRewrite = (bytes: number): number => 2 * bytes;
+
 /** Resolves once the copy is flushed to disk. */
 export async function copyFolder(source: string, target: string): Promise<void> {
   const entries = await readdir(source, { withFileTypes: true });

@@ -1,4 +1,4 @@
-import { freeBytesOn } from "#main/backup/disk.ts";
+import { folderBytes, freeBytesOn, roomToRewrite } from "#main/backup/disk.ts";
 import type { Clock } from "#main/clock.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
@@ -8,6 +8,16 @@ const FULL_BELOW_BYTES = 100 * 1024 * 1024;
 const LOOK_MS = 2000;
 
 export const isDriveFull = async (folder: string): Promise<boolean> => (await freeBytesOn(folder)) < FULL_BELOW_BYTES;
+
+/** How many bytes the drive lacks for writing this share of the database anew; 0 if it has the room. */
+export async function missingForUpgrade(
+  databaseFolder: string,
+  share: number,
+  freeBytes = freeBytesOn,
+): Promise<number> {
+  const needed = roomToRewrite(share * (await folderBytes(databaseFolder))) + FULL_BELOW_BYTES;
+  return Math.max(0, Math.ceil(needed - (await freeBytes(databaseFolder))));
+}
 
 /**
  * Tells the page when the drive of its database becomes full, and when there is room again. A write that finds no room

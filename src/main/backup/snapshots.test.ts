@@ -5,6 +5,8 @@ import { startBackupHost } from "#main/backup/testing.ts";
 
 afterEach(() => void vi.useRealTimers());
 
+const MB = 1024 * 1024;
+
 /** A terminal whose database is one file that holds a word. */
 function createTerminal() {
   const { userData, invoke, relaunch, setUp, backups } = startBackupHost();
@@ -19,6 +21,7 @@ function createTerminal() {
     at,
     put,
     invoke,
+    invokeWith: (free: number) => startBackupHost({ userData, freeBytes: async () => free }).invoke,
     relaunch,
     setUp,
     whenIdle: backups.writer.whenIdle,
@@ -103,12 +106,47 @@ test("a replaced database is kept until its unsent work is back or somebody dele
 test("no snapshot is taken where it would leave the database no room for its upgrade", async () => {
   const { start, store, kept } = createTerminal();
   await start("01T09:00");
-  const size = 50_000_000;
-  store("x".repeat(size));
-  await start("02T09:00", "1.1.0", 300_000_000);
+  store("x".repeat(5 * MB));
+  await start("02T09:00", "1.1.0", 213 * MB);
   expect(await kept()).toEqual([]);
-  await start("03T09:00", "1.1.0", 320_000_000);
+  await start("03T09:00", "1.1.0", 216 * MB);
   expect(await kept()).toHaveLength(1);
+});
+
+test("before an upgrade without room, the older snapshots give way, but never the newest or unsent work", async () => {
+  const { start, store, kept, invoke, list, stored } = createTerminal();
+  for (const time of ["01T09:00", "02T09:00", "03T09:00", "04T09:00"]) {
+    store(time);
+    await start(time);
+  }
+  await invoke("backup:restore-snapshot", { id: (await list())[2]?.id ?? "", replacesUnsentWork: true });
+  await start("04T10:00");
+  expect(stored()).toBe("02T09:00");
+  await start("05T09:00");
+  await start("06T09:00", "1.1.0", 100 * MB);
+  expect(await kept()).toEqual(["first_launch_today: 02T09:00", "before_restore: 04T09:00"]);
+});
+
+test("a snapshot is restored only if it leaves room on the drive, also for its upgrade", async () => {
+  const { start, store, stored, list, invokeWith, relaunch } = createTerminal();
+  await start("01T09:00");
+  store("x".repeat(5 * MB));
+  await start("02T09:00");
+  store("new");
+  const id = (await list())[0]?.id ?? "";
+  await expect(invokeWith(203 * MB)("backup:restore-snapshot", { id })).rejects.toThrow("ENOSPC");
+  expect(relaunch).not.toHaveBeenCalled();
+
+  const restore = async (appVersion: string, free: number) => {
+    await invokeWith(Infinity)("backup:restore-snapshot", { id });
+    return start("02T10:00", appVersion, free);
+  };
+  // Something else may have taken the room since.
+  expect(await restore("1.0.0", 203 * MB)).toEqual({ hasRestoreFailed: true });
+  expect(await restore("1.1.0", 213 * MB)).toEqual({ hasRestoreFailed: true });
+  expect(stored()).toBe("new");
+  expect(await restore("1.0.0", 206 * MB)).toEqual({ hasRestoreFailed: false });
+  expect(stored()).toHaveLength(5 * MB);
 });
 
 test("a restore keeps the replaced database, so that it can be undone", async () => {

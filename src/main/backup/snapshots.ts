@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
-import { copyFolder, flushFolder, folderBytes, freeBytesOn, stampOf } from "#main/backup/disk.ts";
+import { copyFolder, flushFolder, folderBytes, freeBytesOn, roomToRewrite, stampOf } from "#main/backup/disk.ts";
 import { localDateOf } from "#main/backup/schedule.ts";
 import { type BackupSettings, lastWrittenFirst } from "#main/backup/settings.ts";
 import { newestFirst } from "#main/backup/store.ts";
@@ -12,11 +12,11 @@ import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
-import { fieldRefusal } from "#shared/errors.ts";
+import { appError, fieldRefusal } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { currentInstant, currentTime } from "#shared/utils/current-time.ts";
 
-const DATABASE = "IndexedDB";
+export const DATABASE = "IndexedDB";
 const MANIFEST = "snapshot.json";
 const SNAPSHOTS_KEPT = 3;
 /** What the day's work, the log and the browser need besides the database. */
@@ -61,6 +61,8 @@ export function createSnapshots(options: SnapshotOptions) {
     if (pendingSnapshotRestore !== null) {
       await settings.updateBackupConfig({ pendingSnapshotRestore: null });
       await swapInSnapshot(pendingSnapshotRestore);
+      // The restored one stays until the next is taken: its unsent work is not sent yet.
+      await pruneSnapshots({ except: pendingSnapshotRestore });
       return;
     }
     if (lastBootAppVersion === appVersion && lastSnapshotDate === today) return;
@@ -68,11 +70,17 @@ export function createSnapshots(options: SnapshotOptions) {
       await takeSnapshot(lastBootAppVersion === appVersion ? "first_launch_today" : "app_version_changed");
     }
     await settings.updateBackupConfig({ lastBootAppVersion: appVersion, lastSnapshotDate: today });
-    await pruneSnapshots();
   }
 
   async function takeSnapshot(reason: SnapshotReason): Promise<void> {
-    if (!(await isReadable(databaseDirectory)) || !(await hasRoom(reason))) return;
+    if (!(await isReadable(databaseDirectory))) return;
+    // The older ones give way to an upgrade, or the till would not open.
+    if (reason === "app_version_changed" && !(await hasRoomToCopy(databaseDirectory)))
+      await pruneSnapshots({ keep: 1 });
+    if (!(await hasRoomToCopy(databaseDirectory))) {
+      logger.error("backup", "the disk has no room for a snapshot", { reason });
+      return;
+    }
     const startedAt = performance.now();
     const folder = await newSnapshotFolder();
     try {
@@ -82,15 +90,22 @@ export function createSnapshots(options: SnapshotOptions) {
     } catch (error) {
       logger.error("backup", "snapshot failed", { reason, detail: reasonOf(error) });
       await removeFolder(folder).catch(() => {});
+      return;
     }
+    await pruneSnapshots();
   }
 
-  /** After an update the database is written anew as a whole. If the copy took that room, the till would not open. */
-  async function hasRoom(reason: SnapshotReason): Promise<boolean> {
-    const [size, free] = [await folderBytes(databaseDirectory), await freeBytes(databaseDirectory)];
-    if (free >= 2 * size + SPARE_BYTES) return true;
-    logger.error("backup", "the disk has no room for a snapshot", { reason, size, free });
-    return false;
+  /** If the copy took the room that an upgrade of the database needs, the till would not open. */
+  async function hasRoomToCopy(database: string, { isUpgraded = true } = {}): Promise<boolean> {
+    const size = await folderBytes(database);
+    const needed = size + (isUpgraded ? roomToRewrite(size) : 0) + SPARE_BYTES;
+    return (await freeBytes(sessionData)) >= needed;
+  }
+
+  async function hasRoomToRestore(id: string): Promise<boolean> {
+    const folder = join(snapshotFolder, id);
+    const isUpgraded = (await readManifest(folder)).appVersion !== appVersion;
+    return hasRoomToCopy(join(folder, DATABASE), { isUpgraded });
   }
 
   /** The one taken last comes first, whatever the clock said. */
@@ -115,9 +130,9 @@ export function createSnapshots(options: SnapshotOptions) {
     });
 
   /** A snapshot that cannot be deleted now is tried again after the next one is taken. */
-  async function pruneSnapshots(): Promise<void> {
-    for (const { id, holdsUnsentWork } of (await listSnapshots()).slice(SNAPSHOTS_KEPT)) {
-      if (!holdsUnsentWork) await deleteSnapshot(id).catch(() => {});
+  async function pruneSnapshots({ keep = SNAPSHOTS_KEPT, except = "" } = {}): Promise<void> {
+    for (const { id, holdsUnsentWork } of (await listSnapshots()).slice(keep)) {
+      if (!holdsUnsentWork && id !== except) await deleteSnapshot(id).catch(() => {});
     }
   }
 
@@ -136,6 +151,9 @@ export function createSnapshots(options: SnapshotOptions) {
     if (!(await listSnapshots()).some((snapshot) => snapshot.id === id)) {
       throw fieldRefusal("id", "unknown", "That snapshot is no longer on this terminal.");
     }
+    if (!(await hasRoomToRestore(id))) {
+      throw appError("STORAGE_UNAVAILABLE", "ENOSPC: the disk has no room to restore a snapshot.");
+    }
     await settings.updateBackupConfig({ pendingSnapshotRestore: id, replacesUnsentWork });
     logger.info("backup", "snapshot restore queued for next boot");
   }
@@ -151,6 +169,7 @@ export function createSnapshots(options: SnapshotOptions) {
       return;
     }
     try {
+      if (!(await hasRoomToRestore(id))) throw new Error("The disk has no room for it.");
       await removeFolder(incoming);
       await copyFolder(source, incoming);
       await recordRestore();

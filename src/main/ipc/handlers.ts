@@ -1,5 +1,7 @@
-import { isDriveFull } from "#main/backup/full-drive.ts";
+import { join } from "node:path";
+import { isDriveFull, missingForUpgrade } from "#main/backup/full-drive.ts";
 import { backupHandlers } from "#main/backup/handlers.ts";
+import { DATABASE } from "#main/backup/snapshots.ts";
 import { tappeRecordRoute } from "#main/couriers/couriers.ts";
 import { fiscalHandlers } from "#main/fiscal/handlers.ts";
 import type { Handlers } from "#main/ipc/handler.ts";
@@ -34,6 +36,7 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
       }
     },
     "app:is-disk-full": () => isDriveFull(shell.app.folder("sessionData")),
+    "app:missing-for-upgrade": ({ share }) => missingForUpgrade(join(shell.app.folder("sessionData"), DATABASE), share),
     "app:hold-quit": ({ held }) => services.pageHold.set(held),
 
     "terminal:get-info": () => terminal.readInfo(),

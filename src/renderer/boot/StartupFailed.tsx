@@ -4,12 +4,15 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Card, CardContent, CardHeader, CardTitle } from "#ui/components/Card.tsx";
 import type { StartupFailure } from "#ui/db/open/startup-failure.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { StringKey } from "#ui/strings/string-table.ts";
+import { formatByteSize } from "#ui/utils/amounts.ts";
 
 const WORDS = {
   newer: { body: "startupFailedNewerBody", next: "startupFailedNewerNext" },
   full: { body: "startupFailedFullBody", next: "startupFailedFullNext" },
+  noRoom: { body: "startupFailedNoRoomBody", next: "startupFailedNoRoomNext" },
   schema: { body: "startupFailedSchemaBody", next: "startupFailedSchemaNext" },
   stalled: { body: "startupFailedStalledBody", next: "startupFailedStalledNext" },
   other: { body: "startupFailedGenericBody", next: "startupFailedGenericNext" },
@@ -17,7 +20,7 @@ const WORDS = {
 
 /** Shown when start-up fails: what happened, what to do, and the details that support will ask for. */
 export function StartupFailed({ failure }: { readonly failure: StartupFailure }) {
-  const { kind, code, collection, message } = failure;
+  const { kind, code, collection, message, missingBytes = 0 } = failure;
   const reference = collection ? `${code} \u00B7 ${collection}` : code;
   const t = useStrings();
   const details = useRef<HTMLPreElement>(null);
@@ -46,7 +49,7 @@ export function StartupFailed({ failure }: { readonly failure: StartupFailure })
         </CardHeader>
         <CardContent className="grid gap-group">
           <Alert variant="destructive">{t[WORDS[kind].body]}</Alert>
-          <p>{t[WORDS[kind].next]}</p>
+          <p>{fill(t[WORDS[kind].next], { size: formatByteSize(missingBytes) })}</p>
           <div className="grid justify-items-start gap-tight">
             <span className="text-xs text-muted-foreground">{t.startupFailedCodeLabel}</span>
             <code dir="ltr" className="rounded-chip bg-muted px-near py-tight font-code text-sm">
@@ -54,7 +57,7 @@ export function StartupFailed({ failure }: { readonly failure: StartupFailure })
             </code>
           </div>
           <div className="flex flex-wrap gap-near">
-            {kind === "full" && <Button onClick={() => location.reload()}>{t.tryAgain}</Button>}
+            {(kind === "full" || kind === "noRoom") && <Button onClick={() => location.reload()}>{t.tryAgain}</Button>}
             <Button variant="outline" onClick={() => void copy()}>
               {isCopied ? t.startupFailedCopied : t.startupFailedCopy}
             </Button>

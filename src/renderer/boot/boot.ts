@@ -5,7 +5,7 @@ import { seedDiskEncryption } from "#ui/boot/disk-encryption.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { seedServerContact } from "#ui/boot/server-contact.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
-import { noteSnapshotRestore } from "#ui/db/replication/pull-state.ts";
+import { noteRestore } from "#ui/db/replication/pull-state.ts";
 import { watchDisk } from "#ui/db/store/full-disk.ts";
 
 /** Loads the boot value. Rejects with the first failure. */
@@ -13,7 +13,7 @@ export async function boot(): Promise<BootValue> {
   const opening = watchDisk().then(initDatabase);
   const [appInfo, terminal, database] = await Promise.all([invoke("app:get-info"), readTerminal(), opening]);
   log.info("boot", "database open", { collections: database.collectionNames.length });
-  if (terminal.snapshotRestoredAt) await noteSnapshotRestore(database, terminal.snapshotRestoredAt);
+  if (terminal.snapshotRestoredAt) await noteRestore(database, terminal.snapshotRestoredAt);
   const { fingerprint, source, deviceCode, provisioned, secretsAvailable, printingHalted } = terminal;
   log.info("boot", "terminal identity", {
     fingerprint,

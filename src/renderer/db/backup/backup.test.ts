@@ -2,9 +2,13 @@ import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { TerminalDump } from "#shared/backup/dump.ts";
 import { dumpTerminal } from "#ui/db/backup/dump.ts";
-import { restoreTerminal } from "#ui/db/backup/restore.ts";
+import { restoreReplaced, restoreTerminal } from "#ui/db/backup/restore.ts";
 import { openDatabase } from "#ui/db/open/database.ts";
+import { deleteReplacedStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
+import { wasComparedWithHeadOffice } from "#ui/db/replication/pull-state.ts";
+import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -46,7 +50,8 @@ async function* inPieces(text: string): AsyncGenerator<Uint8Array> {
   for (let at = 0; at < bytes.length; at += 7) yield bytes.subarray(at, at + 7);
 }
 
-const OPTIONS = { deviceId: "this till", onProgress: () => {} };
+const BRANCH = { brandId: "brand", storeId: "store" };
+const OPTIONS = { terminal: { ...BRANCH, deviceId: "this till" }, onProgress: () => {} };
 
 const storageNames = async () => (await indexedDB.databases()).map(({ name }) => name ?? "").sort();
 
@@ -66,11 +71,13 @@ test("a dump is the compact JSON of one moment, with the drafts and without outb
   expect(dump.text).not.toContain('"late"');
 });
 
-test("a restore replaces everything, even when repeated, and leaves one database behind", async () => {
+test("a restore replaces everything, even when repeated, and leaves one database behind if head office has it all", async () => {
   const original = await dumpOf(await filledTill());
   for (const live of ["korvanest_pos_2", "korvanest_pos"]) {
     const replaced = await openDatabase();
-    await replaced.customers.insert(documentFor("customers", { id: "after the backup" }));
+    await finishFirstPull(replaced, BRANCH);
+    await replaced.customers.restore([documentFor("customers", { id: "after the backup" })]);
+    await replaced.order_drafts.remove("parked");
     expect(await restoreTerminal(replaced, inPieces(original.text), OPTIONS)).toBe(6);
     expect(await storageNames()).toEqual([live, "korvanest_pos_live"]);
 
@@ -80,6 +87,81 @@ test("a restore replaces everything, even when repeated, and leaves one database
     restored.close();
   }
 });
+
+const UNSENT = documentFor("customers", { id: "unsent" });
+const isUnsentHere = async (database: TillDatabase) =>
+  (await database.sync_state.get("customers|unsent")) !== undefined &&
+  (await database.customers.get("unsent")) !== undefined;
+
+test("what a restore replaces is kept while head office lacks some of it, and can be brought back or deleted", async () => {
+  const { text } = await dumpOf(await filledTill());
+  const first = await openDatabase();
+  await finishFirstPull(first, BRANCH);
+  await first.customers.insert(UNSENT);
+  await restoreTerminal(first, inPieces(text), OPTIONS);
+
+  const second = await openDatabase();
+  expect(await isUnsentHere(second)).toBe(false);
+  const [kept] = await replacedStorages();
+  await restoreReplaced(second, kept?.name ?? "", OPTIONS.terminal);
+  const third = await openDatabase();
+  expect(await isUnsentHere(third)).toBe(true);
+  // It may be behind head office.
+  expect(await wasComparedWithHeadOffice(third, BRANCH)).toBe(false);
+
+  // Nobody knows whether the restored backup held unsent work, as it was never compared with head office.
+  const [uncompared, ...others] = await replacedStorages();
+  expect(others).toEqual([]);
+  await deleteReplacedStorage(uncompared?.name ?? "");
+  expect(await storageNames()).toEqual(["korvanest_pos", "korvanest_pos_live"]);
+  expect(await isUnsentHere(third)).toBe(true);
+  third.close();
+});
+
+test("a restore that is cut off at any step leaves all the old data live, or all the new and the old beside it", async () => {
+  const { text } = await dumpOf(await filledTill());
+  const outcomes: string[] = [];
+  for (let steps = 1; outcomes.at(-1) !== "finished"; steps++) {
+    vi.stubGlobal("indexedDB", new IDBFactory());
+    const live = await openDatabase();
+    await live.customers.insert(UNSENT);
+    const power = cutPowerAfter(steps);
+    const isFinished = await restoreTerminal(live, inPieces(text), OPTIONS).then(
+      () => !power.isOut(),
+      () => false,
+    );
+    live.close();
+    power.restore();
+
+    const started = await openDatabase();
+    const isOld = await isUnsentHere(started);
+    expect((await dumpOf(started)).documentCounts).toMatchObject(
+      isOld ? { customers: 1, brands: 0 } : { customers: 3, brands: 1 },
+    );
+    started.close();
+    if (!isOld) {
+      const [kept] = await replacedStorages();
+      await restoreReplaced(await openDatabase(), kept?.name ?? "", OPTIONS.terminal);
+      const broughtBack = await openDatabase();
+      expect(await isUnsentHere(broughtBack)).toBe(true);
+      broughtBack.close();
+    }
+    outcomes.push(isFinished ? "finished" : isOld ? "old" : "new");
+  }
+  expect([...new Set(outcomes)]).toEqual(["old", "new", "finished"]);
+});
+
+/** Lets so many steps of the storage happen. Every later one fails, as if the program were gone. */
+function cutPowerAfter(steps: number) {
+  let left = steps;
+  const cut = (["open", "restructure", "run", "destroy"] as const).map((name) => {
+    const original = IndexedDbPort.prototype[name] as (...input: unknown[]) => Promise<unknown>;
+    return vi.spyOn(IndexedDbPort.prototype, name).mockImplementation(function (this: unknown, ...input: unknown[]) {
+      return left-- > 0 ? original.apply(this, input) : Promise.reject(new Error("The power is out."));
+    } as never);
+  });
+  return { isOut: () => left < 0, restore: () => cut.forEach((one) => one.mockRestore()) };
+}
 
 test("a restore keeps this till's own device document, where the backup is older than the pairing", async () => {
   const { text } = await dumpOf(await filledTill());
@@ -99,12 +181,12 @@ test("a restore never sets this till's numbers back", async () => {
   const older = text.replace(/"lastIssuedOrderNumber":\d+/, '"lastIssuedOrderNumber":40');
   const live = await openDatabase();
   await live.devices.restore([counted(50, 7)]);
-  await restoreTerminal(live, inPieces(older), { ...OPTIONS, deviceId: "T1" });
+  await restoreTerminal(live, inPieces(older), { ...OPTIONS, terminal: { deviceId: "T1" } });
   const again = await openDatabase();
   expect(await again.devices.get("T1")).toMatchObject({ lastIssuedOrderNumber: 50, lastIssuedPaymentNumber: 7 });
 
   await again.devices.restore([counted(30, 8)]);
-  await restoreTerminal(again, inPieces(older), { ...OPTIONS, deviceId: "T1" });
+  await restoreTerminal(again, inPieces(older), { ...OPTIONS, terminal: { deviceId: "T1" } });
   const { devices } = await openDatabase();
   expect(await devices.get("T1")).toMatchObject({ lastIssuedOrderNumber: 40, lastIssuedPaymentNumber: 8 });
 });

@@ -2,7 +2,7 @@ import { DUMP_PIECE_BYTES } from "#bridge/backup.ts";
 import type { RequestOf } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
 import { duringTransfer, withoutBackups } from "#ui/db/backup/pending-backup.ts";
-import { type RestoreOptions, restoreTerminal } from "#ui/db/backup/restore.ts";
+import { type OwnTerminal, type RestoreOptions, restoreReplaced, restoreTerminal } from "#ui/db/backup/restore.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Each portion is one transaction that waits for the disk, so it should not be small. */
@@ -23,6 +23,14 @@ export const restoreFile = (
       restoreTerminal(database, portionsOf(transferId, signal), options),
     );
     log.info("backup", "backup restored", { restored });
+    await invoke("backup:reload");
+  });
+
+/** Brings back data that a restore replaced, and reloads the window. */
+export const restoreReplacedData = (database: TillDatabase, name: string, terminal: OwnTerminal): Promise<void> =>
+  withoutBackups(async () => {
+    await restoreReplaced(database, name, terminal);
+    log.info("backup", "replaced data brought back");
     await invoke("backup:reload");
   });
 

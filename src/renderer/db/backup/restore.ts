@@ -1,17 +1,23 @@
+import type { TerminalInfo } from "#bridge/contract.ts";
 import { type CollectionDump, readDump } from "#shared/backup/dump.ts";
 import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
 import { appError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
-import { replaceStorage } from "#ui/db/open/live-storage.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { bringBackStorage, replaceStorage } from "#ui/db/open/live-storage.ts";
+import { draftIsEmpty } from "#ui/db/orders/drafts.ts";
+import { mayHoldUnlistedWrites, noteRestore } from "#ui/db/replication/pull-state.ts";
 import type { BulkOutcome } from "#ui/db/store/collection.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
 /** A restored document can be refused only for not matching its schema. */
 const INVALID_DOCUMENT_STATUS = 422;
 
+/** This till's own, whichever till wrote the backup. */
+export type OwnTerminal = Pick<TerminalInfo, "deviceId" | "brandId" | "storeId">;
+
 export interface RestoreOptions {
-  /** This till's device id, whichever till wrote the backup. */
-  readonly deviceId: string | undefined;
+  readonly terminal: OwnTerminal;
   readonly onProgress: (restored: number) => void;
 }
 
@@ -22,18 +28,41 @@ export interface RestoreOptions {
 export async function restoreTerminal(
   database: TillDatabase,
   dump: AsyncIterable<Uint8Array>,
-  { deviceId, onProgress }: RestoreOptions,
+  { terminal, onProgress }: RestoreOptions,
 ): Promise<number> {
   let restored = 0;
   await replaceStorage(
-    async (port) => {
-      const target = await openTillDatabase(port, database.model);
+    replacementOf(database, terminal, async (target) => {
       for await (const inserted of insertAll(target, readDump(dump))) onProgress((restored += inserted));
-      if (deviceId !== undefined) await keepOwnDevice(database, target, deviceId);
-    },
-    () => database.close(),
+      if (terminal.deviceId !== undefined) await keepOwnDevice(database, target, terminal.deviceId);
+    }),
   );
   return restored;
+}
+
+/** Brings back data that a restore replaced. Otherwise like `restoreTerminal`. */
+export const restoreReplaced = (database: TillDatabase, name: string, terminal: OwnTerminal): Promise<void> =>
+  bringBackStorage(name, replacementOf(database, terminal));
+
+const replacementOf = (
+  database: TillDatabase,
+  terminal: OwnTerminal,
+  fill = async (_target: TillDatabase): Promise<void> => {},
+): Parameters<typeof replaceStorage>[0] => ({
+  async prepare(port) {
+    const target = await openTillDatabase(port, database.model);
+    await fill(target);
+    await noteRestore(target, nowAsDateString());
+  },
+  onReplaced: () => database.close(),
+  isNeedless: async (port) => !(await holdsOwnWork(await openTillDatabase(port, database.model), terminal)),
+});
+
+/** Whether it holds work that head office may lack: unsent writes, or orders that are still being typed. */
+async function holdsOwnWork(replaced: TillDatabase, { brandId = "", storeId = "" }: OwnTerminal): Promise<boolean> {
+  if ((await replaced.sync_state.findOne({}).exec()) !== undefined) return true;
+  if ((await replaced.order_drafts.find({}).exec()).some((draft) => !draftIsEmpty(draft))) return true;
+  return mayHoldUnlistedWrites(replaced, { brandId, storeId });
 }
 
 /**

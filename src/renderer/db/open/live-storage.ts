@@ -1,25 +1,38 @@
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { getRecord, putRecords } from "#ui/db/store/requests.ts";
 
 /**
- * IndexedDB cannot rename a database. So a restore fills a second one beside the live one, and one record in a third
- * says which of the two is live, so the switch is a single write. Until the first restore there is no such record.
+ * IndexedDB cannot rename a database. So a restore fills another one beside the live one, and one record in a database of
+ * its own says which of them is live, so the switch is a single write. Until the first restore there is no such record.
  */
-const SECOND_NAME = `${DATABASE_NAME}_2`;
 const POINTER_NAME = `${DATABASE_NAME}_live`;
 const TABLE = "pointer";
 
 interface Pointer {
   readonly live: string;
-  /**
-   * A database to delete: half filled, or replaced. Nothing else is ever deleted, so losing this record destroys no
-   * data.
-   */
+  /** A database to delete. Nothing else is ever deleted, so losing this record destroys no data. */
   readonly discard?: string;
+  readonly replaced?: readonly ReplacedStorage[];
+}
+
+/** Data that a restore replaced, and that exists nowhere else. */
+export interface ReplacedStorage {
+  readonly name: string;
+  readonly replacedAt: string;
+}
+
+interface Replacement {
+  /** Fills or prepares the storage that becomes the live one. If it rejects or the power goes, the old one stays. */
+  readonly prepare: (port: IndexedDbPort) => Promise<void>;
+  /** Ends all use of the old storage, which is not live any more. */
+  readonly onReplaced: () => void;
+  /** Whether the old storage may be deleted. */
+  readonly isNeedless: (port: IndexedDbPort) => Promise<boolean>;
 }
 
 const inTurn = createQueue();
@@ -31,30 +44,61 @@ export async function liveStorage(): Promise<IndexedDbPort> {
   return new IndexedDbPort(live);
 }
 
-/** Makes the storage that `fill` has filled the live one. If `fill` rejects or the power goes, the old one stays. */
-export const replaceStorage = (fill: (port: IndexedDbPort) => Promise<void>, onReplaced: () => void): Promise<void> =>
+export const replacedStorages = async (): Promise<readonly ReplacedStorage[]> => (await readPointer()).replaced ?? [];
+
+/** Makes a new storage the live one. */
+export const replaceStorage = (replacement: Replacement): Promise<void> =>
   inTurn(async () => {
-    const { live } = await readPointer();
-    const spare = live === DATABASE_NAME ? SECOND_NAME : DATABASE_NAME;
-    const port = new IndexedDbPort(spare);
-    await writePointer({ live, discard: spare });
+    const pointer = await readPointer();
+    const used = [pointer.live, ...(pointer.replaced ?? []).map((one) => one.name)];
+    let [name, count] = [DATABASE_NAME, 1];
+    while (used.includes(name)) name = `${DATABASE_NAME}_${++count}`;
+    await writePointer({ ...pointer, discard: name });
     try {
-      await port.destroy();
-      await fill(port).finally(() => port.close());
-      await writePointer({ live: spare, discard: live });
-      onReplaced();
+      await new IndexedDbPort(name).destroy();
+      await switchTo(name, replacement);
     } finally {
       await deleteDiscarded();
     }
   });
 
+/** Makes a replaced storage the live one again. */
+export const bringBackStorage = (name: string, replacement: Replacement): Promise<void> =>
+  inTurn(() => switchTo(name, replacement).finally(deleteDiscarded));
+
+export const deleteReplacedStorage = (name: string): Promise<void> =>
+  inTurn(async () => {
+    const { live, replaced = [] } = await readPointer();
+    if (!replaced.some((one) => one.name === name)) return;
+    await writePointer({ live, replaced: replaced.filter((one) => one.name !== name), discard: name });
+    await deleteDiscarded();
+  });
+
+async function switchTo(name: string, { prepare, onReplaced, isNeedless }: Replacement): Promise<void> {
+  const port = new IndexedDbPort(name);
+  await prepare(port).finally(() => port.close());
+  const { live, replaced = [] } = await readPointer();
+  const others = replaced.filter((one) => one.name !== name);
+  await writePointer({ live: name, replaced: [...others, { name: live, replacedAt: currentInstant() }] });
+  onReplaced();
+  // Only now is it certain that nothing more is written to it.
+  const old = new IndexedDbPort(live);
+  try {
+    if (await isNeedless(old)) await writePointer({ live: name, replaced: others, discard: live });
+  } catch (error) {
+    log.warn("db", "the replaced data was kept, because it could not be read", { code: toAppError(error).code });
+  } finally {
+    old.close();
+  }
+}
+
 /** Never rejects: the next start tries again. */
 async function deleteDiscarded(): Promise<void> {
   try {
-    const { live, discard } = await readPointer();
+    const { discard, ...pointer } = await readPointer();
     if (discard === undefined) return;
     await new IndexedDbPort(discard).destroy();
-    await writePointer({ live });
+    await writePointer(pointer);
   } catch (error) {
     log.warn("db", "what a restore left behind could not be deleted", { code: toAppError(error).code });
   }

@@ -6,12 +6,14 @@ export const DATABASE_NAME = "korvanest_pos";
 
 /** What the start-up failure screen shows. */
 export interface StartupFailure {
-  readonly kind: "stalled" | "newer" | "schema" | "full" | "other";
+  readonly kind: "stalled" | "newer" | "schema" | "full" | "noRoom" | "other";
   /** The reference to give to support. */
   readonly code: string;
   /** One name, or several joined by ", ". */
   readonly collection?: string;
   readonly message: string;
+  /** How much room the drive lacks. */
+  readonly missingBytes?: number;
 }
 
 export function classifyFailure(failure: unknown): StartupFailure {
@@ -20,8 +22,9 @@ export function classifyFailure(failure: unknown): StartupFailure {
     const collections = /collections=([a-z_,]+)/.exec(message)?.[1]?.replaceAll(",", ", ");
     return { kind: "stalled", code: UPGRADE_STALLED, message, ...(collections && { collection: collections }) };
   }
-  const { databaseCode, collection } = params;
+  const { databaseCode, collection, missingBytes } = params;
   const named = typeof collection === "string" ? { collection } : {};
+  if (typeof missingBytes === "number") return { kind: "noRoom", code: "DISK_FULL", message, missingBytes };
   if (isDiskFull({ message })) return { kind: "full", code: "DISK_FULL", message };
   if (typeof databaseCode !== "string" || !Object.hasOwn(SCHEMA_CODES, databaseCode)) {
     return { kind: "other", code, message, ...named };

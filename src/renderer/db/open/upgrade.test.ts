@@ -3,6 +3,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { appError } from "#shared/errors.ts";
 import { type MigrationStep, passThrough, stepsTo } from "#shared/migrations/steps.ts";
+import { classifyFailure } from "#ui/db/open/startup-failure.ts";
 import {
   readUpgradeProgress,
   reportUpgrade,
@@ -14,10 +15,11 @@ import { dismissRefused } from "#ui/db/outbox/outbox.ts";
 import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { REPLICATION_TABLE, SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
-import { type Model, TILL_MODEL } from "#ui/db/store/model.ts";
+import { ALL_COLLECTIONS, type Model, TILL_MODEL } from "#ui/db/store/model.ts";
 import { putRecords, readRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
+import { standInForHost } from "#ui/testing/host.ts";
 
 const { customers } = TILL_MODEL.schemas;
 let database: TillDatabase | undefined;
@@ -52,6 +54,20 @@ const renotedTo =
     ...document,
     notes: document["notes"] === "odd" ? `unfit ${ahead}` : `new ${String(document["notes"])}`,
   });
+
+test("an upgrade without room does not begin, and says how much is missing", async () => {
+  await (await reopen(buildOf(0))).customers.insert(customer("c", "old"));
+  const shares: number[] = [];
+  const host = { missing: 5_000_000 };
+  standInForHost({ "app:missing-for-upgrade": ({ share }) => (shares.push(share), host.missing) });
+  const failure: unknown = await reopen(buildOf(1, renotedTo(1))).catch((error: unknown) => error);
+  expect(classifyFailure(failure)).toMatchObject({ kind: "noRoom", missingBytes: 5_000_000 });
+  // The other documents are the customer's outbox row and one schema for each collection.
+  expect(shares[0]).toBeCloseTo(1 / (2 + ALL_COLLECTIONS.length));
+
+  host.missing = 0;
+  expect(await (await reopen(buildOf(1, renotedTo(1)))).customers.get("c")).toMatchObject({ notes: "new old" });
+});
 
 test.each<[string, MigrationStep, string]>([
   ["changes the documents", (document) => ({ ...document, notes: "fits" }), "fits"],

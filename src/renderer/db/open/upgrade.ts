@@ -1,6 +1,7 @@
-import { log } from "#bridge/page/client.ts";
+import { log, tryInvoke } from "#bridge/page/client.ts";
 import { refusalRecord } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
+import { appError } from "#shared/errors.ts";
 import type { StoredDocument } from "#shared/migrations/steps.ts";
 import { type AnyCollectionName, isLocalCollection } from "#shared/registry/schemas.ts";
 import type { State } from "#ui/db/merge/state.ts";
@@ -37,6 +38,7 @@ export async function openStorage(port: StoragePort, model: Model): Promise<void
   const tables = tablesOf(model);
   if (upgrades.length === 0 && tables.every(({ name }) => present.has(name))) return;
 
+  await requireRoom(port, upgrades);
   for (const { collection, from, buildsIndexes: isIndexing } of upgrades) {
     if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0, isIndexing });
   }
@@ -50,6 +52,26 @@ export async function openStorage(port: StoragePort, model: Model): Promise<void
       reason,
     });
   }
+}
+
+/** An upgrade that runs out of room can damage the database, so it does not begin. */
+async function requireRoom(port: StoragePort, upgrades: readonly CollectionUpgrade[]): Promise<void> {
+  const rewritten = upgrades.filter(({ from, rewrites }) => from !== undefined && rewrites);
+  if (rewritten.length === 0) return;
+  const count = async (tables: readonly string[]) => {
+    const { value } = await port.run("readonly", tables, function* () {
+      let total = 0;
+      for (const table of tables) total += (yield* readIds(table)).length;
+      return total;
+    });
+    return value;
+  };
+  const share = (await count(rewritten.map(({ collection }) => collection))) / Math.max(1, await count(port.tables));
+  const missing = await tryInvoke("app:missing-for-upgrade", { share });
+  if (!missing.ok || missing.value === 0) return;
+  throw appError("STORAGE_UNAVAILABLE", "ENOSPC: the disk has no room to upgrade the database.", {
+    missingBytes: missing.value,
+  });
 }
 
 function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAside: SetAside[]): Steps<void> {

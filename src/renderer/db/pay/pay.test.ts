@@ -9,7 +9,7 @@ import { readHandRateCard } from "#ui/db/pay/hand-rate-card.ts";
 import { LEDGER_COLLECTIONS, payoutLedger$, readLedgerOnce } from "#ui/db/pay/ledger.ts";
 import { type PayoutInput, recordPayout, voidPayout } from "#ui/db/pay/pay-out.ts";
 import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
-import { noteSnapshotRestore } from "#ui/db/replication/pull-state.ts";
+import { noteRestore } from "#ui/db/replication/pull-state.ts";
 import { readRecords } from "#ui/db/store/requests.ts";
 import { openPayOffice, toman } from "#ui/db/testing/pay-office.ts";
 
@@ -155,12 +155,12 @@ describe("the ledger", () => {
   test("after a snapshot is restored nobody is paid until the till has pulled again, and the same restore blocks only once", async () => {
     const { database, work, paid, pay, zahra, finishPull } = await open();
     await work(500);
-    await noteSnapshotRestore(database, NOW);
+    await noteRestore(database, NOW);
     expect(await refusalOf(pay(500))).toBe("ledger_not_received");
 
     await paid(400);
     for (const collection of LEDGER_COLLECTIONS) await finishPull(collection);
-    await noteSnapshotRestore(database, NOW);
+    await noteRestore(database, NOW);
     expect((await zahra())?.owed).toEqual(toman(100));
   });
 

@@ -167,11 +167,14 @@ export const needsNewerBuild$ = (
  * Whether every collection was pulled to its end, which queues what head office lacks. A document that was left out as
  * unreadable does not count against it: that lasts until the till is updated.
  */
+export async function wasComparedWithHeadOffice(store: DocumentStore, syncScope: SyncScope): Promise<boolean> {
+  const states = await readPullStates(store, syncScope, COLLECTION_NAMES);
+  return states.every((state) => state?.completedAt !== undefined);
+}
+
+/** `wasComparedWithHeadOffice` as a live value. */
 export const comparedWithHeadOffice$ = (store: DocumentStore, syncScope: SyncScope): Observable<boolean> =>
-  watchPulls(store, ["sync_state"], async () => {
-    const states = await readPullStates(store, syncScope, COLLECTION_NAMES);
-    return states.every((state) => state?.completedAt !== undefined);
-  });
+  watchPulls(store, ["sync_state"], () => wasComparedWithHeadOffice(store, syncScope));
 
 /** What `look` finds in the pull states, as a live value. */
 export function watchPulls<T>(
@@ -237,19 +240,27 @@ export function* forgetCheckpoints(syncScope: SyncScope): Steps<void> {
   }
 }
 
-const SNAPSHOT_RESTORE_ID = "snapshot-restore";
+const RESTORE_ID = "snapshot-restore";
 
 /**
- * A snapshot lacks what happened after it was taken, this till's own payments and payouts included. So once for each
+ * Restored data lacks what has happened since, this till's own payments and payouts included. So once for each
  * restore, no collection counts as pulled in full until it has caught up from its checkpoint.
  */
-export const noteSnapshotRestore = (store: DocumentStore, restoredAt: string): Promise<void> =>
+export const noteRestore = (store: DocumentStore, restoredAt: string): Promise<void> =>
   store.change([REPLICATION_TABLE], function* () {
-    const noted = yield* getRecord(REPLICATION_TABLE, SNAPSHOT_RESTORE_ID);
+    const noted = yield* getRecord(REPLICATION_TABLE, RESTORE_ID);
     if (noted?.["restoredAt"] === restoredAt) return;
     const completed = (yield* readRecords(REPLICATION_TABLE)).filter((state) => state["completedAt"]);
     yield* putRecords(REPLICATION_TABLE, [
       ...completed.map((state) => ({ ...state, completedAt: undefined })),
-      { id: SNAPSHOT_RESTORE_ID, restoredAt },
+      { id: RESTORE_ID, restoredAt },
     ]);
   });
+
+/** The unsent writes of a restored backup are queued only when it was compared with head office. */
+export async function mayHoldUnlistedWrites(store: DocumentStore, syncScope: SyncScope): Promise<boolean> {
+  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () =>
+    getRecord(REPLICATION_TABLE, RESTORE_ID),
+  );
+  return value !== undefined && !(await wasComparedWithHeadOffice(store, syncScope));
+}

@@ -1,7 +1,10 @@
 import { useCallback, useEffect, useState } from "react";
 import type { BackupProgress, BackupState, BackupVerification } from "#bridge/backup.ts";
 import { invoke, subscribe } from "#bridge/page/client.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
 import { pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
+import { restoreReplacedData } from "#ui/db/backup/restore-file.ts";
+import { deleteReplacedStorage, type ReplacedStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
 import { backupFailureText } from "#ui/features/backup/failure-text.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -9,6 +12,8 @@ import { useStrings } from "#ui/strings/language.tsx";
 export interface Backup {
   /** `undefined` until the host's first answer. */
   readonly state: BackupState | undefined;
+  /** Data that a restore from a file replaced, and that exists nowhere else. */
+  readonly replaced: readonly ReplacedStorage[];
   readonly failure: string | undefined;
   /** The host's latest progress report for any backup or restore, whoever started it. */
   readonly progress: BackupProgress | undefined;
@@ -28,6 +33,8 @@ export interface Backup {
   readonly removeSnapshot: (id: string) => Promise<void>;
   /** `replacesUnsentWork`: whether the present database holds writes that head office may lack. */
   readonly restoreSnapshot: (id: string, replacesUnsentWork: boolean) => Promise<void>;
+  readonly bringBack: (replaced: ReplacedStorage) => Promise<void>;
+  readonly removeReplaced: (replaced: ReplacedStorage) => Promise<void>;
 }
 
 /**
@@ -36,9 +43,11 @@ export interface Backup {
  */
 export function useBackup(onAct?: () => void): Backup {
   const [state, setState] = useState<BackupState>();
+  const [replaced, setReplaced] = useState<readonly ReplacedStorage[]>([]);
   const [failure, setFailure] = useState<string>();
   const [progress, setProgress] = useState<BackupProgress>();
   const t = useStrings();
+  const { database, terminal } = useBoot();
   const task = useTask((error) => backupFailureText(error, t));
 
   const refresh = useCallback(
@@ -46,6 +55,8 @@ export function useBackup(onAct?: () => void): Backup {
     [t],
   );
 
+  const refreshReplaced = () => replacedStorages().then(setReplaced);
+  useEffect(() => void refreshReplaced().catch(() => {}), []);
   useEffect(() => subscribe("backup:progress", setProgress), []);
   useEffect(() => {
     async function refreshAfterPendingBackup(): Promise<void> {
@@ -85,6 +96,7 @@ export function useBackup(onAct?: () => void): Backup {
 
   return {
     state,
+    replaced,
     failure,
     progress,
     busy: task.isBusy,
@@ -102,5 +114,7 @@ export function useBackup(onAct?: () => void): Backup {
     removeSnapshot: (id) => change(() => invoke("backup:delete-snapshot", { id })),
     restoreSnapshot: (id, replacesUnsentWork) =>
       act(() => invoke("backup:restore-snapshot", { id, replacesUnsentWork })),
+    bringBack: ({ name }) => act(() => restoreReplacedData(database, name, terminal)),
+    removeReplaced: ({ name }) => act(() => deleteReplacedStorage(name).then(refreshReplaced)),
   };
 }

@@ -35,13 +35,33 @@ export function BackupsCard(model: BackupScreenModel) {
 
 export function SnapshotsCard(model: BackupScreenModel) {
   const t = useStrings();
+  const { replaced } = model;
   const snapshots = model.state?.snapshots;
   return (
     <Section title={t.snapshotsTitle} intro={t.snapshotsIntro}>
-      {snapshots?.length === 0 && <EmptyLines title={t.snapshotsEmpty} hint={t.snapshotsEmptyHint} />}
+      {snapshots?.length === 0 && replaced.length === 0 && (
+        <EmptyLines title={t.snapshotsEmpty} hint={t.snapshotsEmptyHint} />
+      )}
       <ul className="empty:hidden">
+        {replaced.map((one) => (
+          <SnapshotRow
+            key={one.name}
+            createdAt={one.replacedAt}
+            reason="before_restore"
+            holdsUnsentWork
+            {...model}
+            onRestore={() => void model.bringBack(one)}
+            onDelete={() => model.removeReplaced(one)}
+          />
+        ))}
         {snapshots?.map((snapshot) => (
-          <SnapshotRow key={snapshot.id} snapshot={snapshot} {...model} />
+          <SnapshotRow
+            key={snapshot.id}
+            {...snapshot}
+            {...model}
+            onRestore={() => void model.restoreSnapshot(snapshot.id)}
+            onDelete={() => model.removeSnapshot(snapshot.id)}
+          />
         ))}
       </ul>
     </Section>
@@ -93,9 +113,20 @@ const REASON_LABELS = {
 
 const isKnownReason = (reason: string): reason is SnapshotReason => Object.hasOwn(REASON_LABELS, reason);
 
-function SnapshotRow({ snapshot, ...model }: BackupScreenModel & { readonly snapshot: SnapshotEntry }) {
-  const { busy, mayManage, dateText, restoreSnapshot, removeSnapshot } = model;
-  const { id, createdAt, reason, byteSize, appVersion, holdsUnsentWork } = snapshot;
+interface SnapshotRowProps
+  extends
+    Pick<SnapshotEntry, "createdAt" | "reason" | "holdsUnsentWork">,
+    Pick<BackupScreenModel, "busy" | "mayManage" | "dateText"> {
+  /** Unknown for data that is still in the browser's storage. */
+  readonly byteSize?: number;
+  readonly appVersion?: string;
+  readonly onRestore: () => void;
+  readonly onDelete: () => Promise<void>;
+}
+
+function SnapshotRow(props: SnapshotRowProps) {
+  const { createdAt, reason, byteSize, appVersion, holdsUnsentWork, busy, mayManage, dateText } = props;
+  const { onRestore, onDelete } = props;
   const t = useStrings();
   const [isAsked, setAsked] = useState(false);
   return (
@@ -104,21 +135,21 @@ function SnapshotRow({ snapshot, ...model }: BackupScreenModel & { readonly snap
       details={
         <>
           <span>{isKnownReason(reason) ? t[REASON_LABELS[reason]] : reason}</span>
-          <Latin>{formatByteSize(byteSize)}</Latin>
-          <Latin>{appVersion}</Latin>
+          {byteSize !== undefined && <Latin>{formatByteSize(byteSize)}</Latin>}
+          {appVersion && <Latin>{appVersion}</Latin>}
           {holdsUnsentWork && <Badge variant="warning">{t.snapshotUnsent}</Badge>}
         </>
       }
     >
       {mayManage && (
         <>
-          <Button variant="outline" size="sm" disabled={busy} onClick={() => void restoreSnapshot(id)}>
+          <Button variant="outline" size="sm" disabled={busy} onClick={onRestore}>
             {t.snapshotRestore}
           </Button>
           <DeleteButton
             label={t.snapshotDelete}
             disabled={busy}
-            onDelete={() => (holdsUnsentWork ? setAsked(true) : void removeSnapshot(id))}
+            onDelete={() => (holdsUnsentWork ? setAsked(true) : void onDelete())}
           />
           {isAsked && (
             <ConfirmDialog
@@ -126,7 +157,7 @@ function SnapshotRow({ snapshot, ...model }: BackupScreenModel & { readonly snap
               body={t.snapshotDeleteUnsent}
               action={t.snapshotDelete}
               variant="destructive"
-              onConfirm={() => removeSnapshot(id)}
+              onConfirm={onDelete}
               onClose={() => setAsked(false)}
             />
           )}

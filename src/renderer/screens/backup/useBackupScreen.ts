@@ -35,7 +35,7 @@ export function useBackupScreen(): BackupScreenModel {
   const zone = useStoreZone();
   const { waiting, refused } = usePendingWrites();
   // The unsent writes of a restored backup are only counted once it was compared with head office.
-  const isAllSent = useIsCompared() === true && waiting.length + refused.length === 0;
+  const isAllSent = useIsCompared() === true && waiting.length + refused.length + backup.replaced.length === 0;
   const [verifyingId, setVerifyingId] = useState<string>();
   return {
     ...backup,

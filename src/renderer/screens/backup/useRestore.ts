@@ -59,7 +59,7 @@ export function useRestore(onFailed: () => void): Restore {
     running.current = new AbortController();
     const { signal } = running.current;
     try {
-      await restoreFile(database, { id, passphrase }, { deviceId: terminal.deviceId, onProgress: setRestored, signal });
+      await restoreFile(database, { id, passphrase }, { terminal, onProgress: setRestored, signal });
     } catch (error) {
       if (signal.aborted) toast.warning(t.restoreStopped);
       setRestored(undefined);

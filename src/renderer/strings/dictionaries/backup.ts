@@ -90,13 +90,13 @@ const en = {
   // Snapshots
   snapshotsTitle: "Snapshots",
   snapshotsIntro:
-    "Copies kept on this computer; the newest three stay, and any that holds unsent work. Restoring one restarts the till at once, and the data it replaces is kept as another snapshot.",
+    "Copies kept on this computer; the newest three stay, and any that holds unsent work. Restoring one restarts the till at once, and unsent work in the data it replaces stays in this list.",
   snapshotRestoreFailed: "The snapshot could not be restored. The till’s data is as it was before.",
   snapshotsEmpty: "There are no snapshots yet.",
   snapshotsEmptyHint: "One is taken at the first start of each day, and after each update.",
   snapshotReasonUpgrade: "Before an update",
   snapshotReasonDaily: "Start of the day",
-  snapshotReasonReplaced: "Before a snapshot was restored",
+  snapshotReasonReplaced: "Before a restore",
   snapshotUnsent: "Holds work that head office does not have",
   snapshotDeleteUnsent:
     "This snapshot is the only copy of work that never reached head office. If you delete it, that work is lost. Restore it to send the work.",
@@ -115,7 +115,7 @@ const en = {
   restoreIncompatible: "This version of the till stores its data differently and cannot restore this backup.",
   restoreIncompatibleHint: "Restore it with the version that wrote it:",
   restoreUnsent:
-    "Changes on this till that have not reached head office: {n}. Those that are not in this backup will be lost.",
+    "Changes on this till that have not reached head office: {n}. They are not lost: afterwards this screen lists them under “Snapshots”, and you can restore them from there.",
   restoreTypeCode: "Type this till's device code to replace all its data",
   restoreTypeCodeHint: "This till's device code:",
   restoreKeep: "Keep current data",
@@ -206,13 +206,13 @@ const fa: Translated<typeof en> = {
 
   snapshotsTitle: "نسخه‌های لحظه‌ای",
   snapshotsIntro:
-    "کپی‌هایی روی همین رایانه؛ سه نسخهٔ آخر و هر نسخه‌ای که کار ارسال‌نشده دارد می‌مانند. بازیابی، برنامه را بی‌درنگ از نو اجرا می‌کند و داده‌های فعلی در نسخهٔ دیگری نگه داشته می‌شوند.",
+    "کپی‌هایی روی همین رایانه؛ سه نسخهٔ آخر و هر نسخه‌ای که کار ارسال‌نشده دارد می‌مانند. بازیابی، برنامه را بی‌درنگ از نو اجرا می‌کند و کار ارسال‌نشدهٔ داده‌های فعلی در همین فهرست می‌ماند.",
   snapshotRestoreFailed: "نسخهٔ لحظه‌ای بازیابی نشد. داده‌های صندوق همان است که بود.",
   snapshotsEmpty: "هنوز نسخهٔ لحظه‌ای گرفته نشده است.",
   snapshotsEmptyHint: "در نخستین اجرای هر روز و پس از هر به‌روزرسانی یک نسخه گرفته می‌شود.",
   snapshotReasonUpgrade: "پیش از به‌روزرسانی",
   snapshotReasonDaily: "آغاز روز",
-  snapshotReasonReplaced: "پیش از بازیابی نسخهٔ لحظه‌ای",
+  snapshotReasonReplaced: "پیش از بازیابی",
   snapshotUnsent: "کارهایی دارد که به دفتر مرکزی نرسیده‌اند",
   snapshotDeleteUnsent:
     "این نسخه تنها کپی کارهایی است که به دفتر مرکزی نرسیده‌اند. با حذف آن، این کارها از دست می‌روند. برای ارسالشان، نسخه را بازیابی کنید.",
@@ -229,7 +229,8 @@ const fa: Translated<typeof en> = {
   restoreWrongTerminal: "این پشتیبان مال برند یا شعبهٔ دیگری است و اینجا بازیابی نمی‌شود.",
   restoreIncompatible: "این نسخهٔ برنامه داده‌ها را به شکل دیگری نگه می‌دارد و نمی‌تواند این پشتیبان را بازیابی کند.",
   restoreIncompatibleHint: "آن را با همان نسخه‌ای که آن را نوشته بازیابی کنید:",
-  restoreUnsent: "تغییرهای این صندوق که به دفتر مرکزی نرسیده‌اند: {n}. هرکدام که در این پشتیبان نباشد از دست می‌رود.",
+  restoreUnsent:
+    "تغییرهای این صندوق که به دفتر مرکزی نرسیده‌اند: {n}. از دست نمی‌روند: پس از بازیابی، همین صفحه آن‌ها را زیر «نسخه‌های لحظه‌ای» نشان می‌دهد و از آنجا می‌توانید بازیابی‌شان کنید.",
   restoreTypeCode: "برای جایگزینی همهٔ داده‌ها، کد دستگاه این صندوق را بنویسید",
   restoreTypeCodeHint: "کد دستگاه این صندوق:",
   restoreKeep: "نگه‌داشتن داده‌های فعلی",
@@ -321,13 +322,13 @@ const ur: Translated<typeof en> = {
 
   snapshotsTitle: "اسنیپ شاٹس",
   snapshotsIntro:
-    "اسی کمپیوٹر پر رکھی نقلیں؛ آخری تین رہتی ہیں، اور ہر وہ نقل جس میں نہ بھیجا گیا کام ہو۔ بحالی پر پروگرام فوراً دوبارہ چلتا ہے اور موجودہ ڈیٹا ایک اور اسنیپ شاٹ میں محفوظ رہتا ہے۔",
+    "اسی کمپیوٹر پر رکھی نقلیں؛ آخری تین رہتی ہیں، اور ہر وہ نقل جس میں نہ بھیجا گیا کام ہو۔ بحالی پر پروگرام فوراً دوبارہ چلتا ہے اور موجودہ ڈیٹا کا نہ بھیجا گیا کام اسی فہرست میں رہتا ہے۔",
   snapshotRestoreFailed: "اسنیپ شاٹ بحال نہیں ہو سکا۔ ٹرمینل کا ڈیٹا پہلے جیسا ہی ہے۔",
   snapshotsEmpty: "ابھی کوئی اسنیپ شاٹ نہیں۔",
   snapshotsEmptyHint: "ہر دن پہلی بار چلنے پر اور ہر اپڈیٹ کے بعد ایک لیا جاتا ہے۔",
   snapshotReasonUpgrade: "اپڈیٹ سے پہلے",
   snapshotReasonDaily: "دن کا آغاز",
-  snapshotReasonReplaced: "اسنیپ شاٹ کی بحالی سے پہلے",
+  snapshotReasonReplaced: "بحالی سے پہلے",
   snapshotUnsent: "اس میں وہ کام ہے جو ہیڈ آفس نہیں پہنچا",
   snapshotDeleteUnsent:
     "یہ اسنیپ شاٹ اس کام کی واحد نقل ہے جو ہیڈ آفس نہیں پہنچا۔ حذف کرنے پر وہ کام ضائع ہو جائے گا۔ اسے بھیجنے کے لیے اسنیپ شاٹ بحال کریں۔",
@@ -344,7 +345,8 @@ const ur: Translated<typeof en> = {
   restoreWrongTerminal: "یہ بیک اپ کسی اور برانڈ یا برانچ کا ہے اور یہاں بحال نہیں ہو سکتا۔",
   restoreIncompatible: "پروگرام کا یہ ورژن ڈیٹا مختلف انداز میں رکھتا ہے اور یہ بیک اپ بحال نہیں کر سکتا۔",
   restoreIncompatibleHint: "اسے اسی ورژن سے بحال کریں جس نے اسے لکھا تھا:",
-  restoreUnsent: "اس ٹرمینل کی تبدیلیاں جو ہیڈ آفس نہیں پہنچیں: {n}۔ جو اس بیک اپ میں نہیں وہ ضائع ہو جائیں گی۔",
+  restoreUnsent:
+    "اس ٹرمینل کی تبدیلیاں جو ہیڈ آفس نہیں پہنچیں: {n}۔ یہ ضائع نہیں ہوں گی: بحالی کے بعد یہ اسی صفحے پر ”اسنیپ شاٹس“ میں ملیں گی، اور وہاں سے بحال کی جا سکتی ہیں۔",
   restoreTypeCode: "سارا ڈیٹا بدلنے کے لیے اس ٹرمینل کا ڈیوائس کوڈ لکھیں",
   restoreTypeCodeHint: "اس ٹرمینل کا ڈیوائس کوڈ:",
   restoreKeep: "موجودہ ڈیٹا رکھیں",

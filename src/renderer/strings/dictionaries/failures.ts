@@ -14,6 +14,10 @@ const en = {
   startupFailedFullBody: "This computer’s disk is full, so the till cannot open. Nothing is lost.",
   startupFailedFullNext:
     "Empty the recycle bin, or move large files such as films to another drive. Do not delete the till’s own files. Then try again.",
+  startupFailedNoRoomBody:
+    "This computer’s disk has too little room to update the till’s data, so the update has not begun. Nothing is lost.",
+  startupFailedNoRoomNext:
+    "Free another {size}: empty the recycle bin, or move large files such as films to another drive. Do not delete the till’s own files. Then try again.",
   startupFailedGenericBody: "A problem stopped the till from starting.",
   startupFailedStalledBody: "The update of this computer’s data has stopped and is not moving on. Nothing is lost.",
   startupFailedStalledNext:
@@ -64,6 +68,10 @@ const fa: Translated<typeof en> = {
   startupFailedFullBody: "حافظهٔ این رایانه پر است و صندوق باز نمی‌شود. چیزی از دست نرفته است.",
   startupFailedFullNext:
     "سطل بازیافت را خالی کنید یا فایل‌های بزرگ مثل فیلم‌ها را به حافظهٔ دیگری ببرید. فایل‌های خود صندوق را پاک نکنید. سپس دوباره تلاش کنید.",
+  startupFailedNoRoomBody:
+    "حافظهٔ این رایانه برای به‌روزرسانی اطلاعات صندوق جای کافی ندارد، پس به‌روزرسانی آغاز نشده است. چیزی از دست نرفته است.",
+  startupFailedNoRoomNext:
+    "{size} دیگر جا باز کنید: سطل بازیافت را خالی کنید یا فایل‌های بزرگ مثل فیلم‌ها را به حافظهٔ دیگری ببرید. فایل‌های خود صندوق را پاک نکنید. سپس دوباره تلاش کنید.",
   startupFailedGenericBody: "مشکلی مانع شروع صندوق شد.",
   startupFailedStalledBody: "به‌روزرسانی اطلاعات این رایانه متوقف شده و پیش نمی‌رود. چیزی از دست نرفته است.",
   startupFailedStalledNext:
@@ -112,6 +120,10 @@ const ur: Translated<typeof en> = {
   startupFailedFullBody: "اس کمپیوٹر کی ڈسک بھر گئی ہے، اس لیے پروگرام نہیں کھل سکتا۔ کچھ ضائع نہیں ہوا۔",
   startupFailedFullNext:
     "ری سائیکل بن خالی کریں یا فلموں جیسی بڑی فائلیں کسی اور ڈرائیو پر منتقل کریں۔ پروگرام کی اپنی فائلیں حذف نہ کریں۔ پھر دوبارہ کوشش کریں۔",
+  startupFailedNoRoomBody:
+    "اس کمپیوٹر کی ڈسک پر پروگرام کا ڈیٹا اپڈیٹ کرنے کی جگہ نہیں، اس لیے اپڈیٹ شروع نہیں ہوئی۔ کچھ ضائع نہیں ہوا۔",
+  startupFailedNoRoomNext:
+    "مزید {size} جگہ خالی کریں: ری سائیکل بن خالی کریں یا فلموں جیسی بڑی فائلیں کسی اور ڈرائیو پر منتقل کریں۔ پروگرام کی اپنی فائلیں حذف نہ کریں۔ پھر دوبارہ کوشش کریں۔",
   startupFailedGenericBody: "کسی مسئلے نے پروگرام کو شروع ہونے سے روک دیا۔",
   startupFailedStalledBody: "اس کمپیوٹر کے ڈیٹا کی اپڈیٹ رک گئی ہے اور آگے نہیں بڑھ رہی۔ کچھ ضائع نہیں ہوا۔",
   startupFailedStalledNext:
