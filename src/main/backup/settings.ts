@@ -32,6 +32,8 @@ const configSchema = z.object({
   lastBootAppVersion: optionalText,
   lastSnapshotDate: optionalText,
   pendingSnapshotRestore: optionalText,
+  /** The snapshot restored last, until the next is taken: its unsent work is in no other copy. */
+  restoredSnapshot: optionalText,
   /** Whether the database that this restore replaces holds writes that head office does not have. */
   replacesUnsentWork: z.boolean().default(true),
   /**

@@ -113,18 +113,21 @@ test("no snapshot is taken where it would leave the database no room for its upg
   expect(await kept()).toHaveLength(1);
 });
 
-test("before an upgrade without room, the older snapshots give way, but never the newest or unsent work", async () => {
+test("restores do not pile up, and the older snapshots give way to an upgrade, but not the one that was just restored", async () => {
   const { start, store, kept, invoke, list, stored } = createTerminal();
   for (const time of ["01T09:00", "02T09:00", "03T09:00", "04T09:00"]) {
     store(time);
     await start(time);
   }
-  await invoke("backup:restore-snapshot", { id: (await list())[2]?.id ?? "", replacesUnsentWork: true });
-  await start("04T10:00");
-  expect(stored()).toBe("02T09:00");
-  await start("05T09:00");
-  await start("06T09:00", "1.1.0", 100 * MB);
-  expect(await kept()).toEqual(["first_launch_today: 02T09:00", "before_restore: 04T09:00"]);
+  const id = (await list())[2]?.id ?? "";
+  for (const time of ["04T10:00", "04T10:05", "04T10:10"]) {
+    await invoke("backup:restore-snapshot", { id, replacesUnsentWork: false });
+    await start(time);
+    expect(stored()).toBe("02T09:00");
+  }
+  expect(await list()).toHaveLength(4);
+  await start("04T11:00", "1.1.0", 100 * MB);
+  expect(await kept()).toEqual(["before_restore: 02T09:00", "first_launch_today: 02T09:00"]);
 });
 
 test("a snapshot is restored only if it leaves room on the drive, also for its upgrade", async () => {

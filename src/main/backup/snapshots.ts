@@ -59,10 +59,12 @@ export function createSnapshots(options: SnapshotOptions) {
     const { pendingSnapshotRestore, lastBootAppVersion, lastSnapshotDate } = await settings.readBackupConfig();
     const today = localDateOf(new Date(currentTime()));
     if (pendingSnapshotRestore !== null) {
-      await settings.updateBackupConfig({ pendingSnapshotRestore: null });
+      await settings.updateBackupConfig({
+        pendingSnapshotRestore: null,
+        restoredSnapshot: pendingSnapshotRestore,
+      });
       await swapInSnapshot(pendingSnapshotRestore);
-      // The restored one stays until the next is taken: its unsent work is not sent yet.
-      await pruneSnapshots({ except: pendingSnapshotRestore });
+      await pruneSnapshots();
       return;
     }
     if (lastBootAppVersion === appVersion && lastSnapshotDate === today) return;
@@ -75,8 +77,7 @@ export function createSnapshots(options: SnapshotOptions) {
   async function takeSnapshot(reason: SnapshotReason): Promise<void> {
     if (!(await isReadable(databaseDirectory))) return;
     // The older ones give way to an upgrade, or the till would not open.
-    if (reason === "app_version_changed" && !(await hasRoomToCopy(databaseDirectory)))
-      await pruneSnapshots({ keep: 1 });
+    if (reason === "app_version_changed" && !(await hasRoomToCopy(databaseDirectory))) await pruneSnapshots(1);
     if (!(await hasRoomToCopy(databaseDirectory))) {
       logger.error("backup", "the disk has no room for a snapshot", { reason });
       return;
@@ -92,6 +93,7 @@ export function createSnapshots(options: SnapshotOptions) {
       await removeFolder(folder).catch(() => {});
       return;
     }
+    await settings.updateBackupConfig({ restoredSnapshot: null });
     await pruneSnapshots();
   }
 
@@ -130,9 +132,10 @@ export function createSnapshots(options: SnapshotOptions) {
     });
 
   /** A snapshot that cannot be deleted now is tried again after the next one is taken. */
-  async function pruneSnapshots({ keep = SNAPSHOTS_KEPT, except = "" } = {}): Promise<void> {
+  async function pruneSnapshots(keep = SNAPSHOTS_KEPT): Promise<void> {
+    const { restoredSnapshot } = await settings.readBackupConfig();
     for (const { id, holdsUnsentWork } of (await listSnapshots()).slice(keep)) {
-      if (!holdsUnsentWork && id !== except) await deleteSnapshot(id).catch(() => {});
+      if (!holdsUnsentWork && id !== restoredSnapshot) await deleteSnapshot(id).catch(() => {});
     }
   }
 
