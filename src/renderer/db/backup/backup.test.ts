@@ -139,13 +139,11 @@ test("a restore that is cut off at any step leaves all the old data live, or all
       isOld ? { customers: 1, brands: 0 } : { customers: 3, brands: 1 },
     );
     started.close();
-    if (!isOld) {
-      const [kept] = await replacedStorages();
-      await restoreReplaced(await openDatabase(), kept?.name ?? "", OPTIONS.terminal);
-      const broughtBack = await openDatabase();
-      expect(await isUnsentHere(broughtBack)).toBe(true);
-      broughtBack.close();
-    }
+    const [kept] = await replacedStorages();
+    if (kept) await restoreReplaced(await openDatabase(), kept.name, OPTIONS.terminal);
+    const again = await openDatabase();
+    expect(await isUnsentHere(again)).toBe(true);
+    again.close();
     outcomes.push(isFinished ? "finished" : isOld ? "old" : "new");
   }
   expect([...new Set(outcomes)]).toEqual(["old", "new", "finished"]);

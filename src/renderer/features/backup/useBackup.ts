@@ -55,8 +55,8 @@ export function useBackup(onAct?: () => void): Backup {
     [t],
   );
 
-  const refreshReplaced = () => replacedStorages().then(setReplaced);
-  useEffect(() => void refreshReplaced().catch(() => {}), []);
+  const refreshReplaced = useCallback(() => replacedStorages().then(setReplaced), []);
+  useEffect(() => void refreshReplaced().catch(() => {}), [refreshReplaced]);
   useEffect(() => subscribe("backup:progress", setProgress), []);
   useEffect(() => {
     async function refreshAfterPendingBackup(): Promise<void> {
