@@ -34,7 +34,8 @@ const mainButtons = () =>
   [...document.querySelectorAll("#design-lane-with-artisan tbody tr")].map(
     (row) => row.querySelector("button")?.textContent,
   );
-const finishAll = (count: number) => `${count} ${t.designGarmentsWord} · ${t.designFinishAll}`;
+/** Its end is for screen readers only. */
+const finishAll = (count: number) => `${count} ${t.designGarmentsWord} · ${t.designFinishAll}T1-0001`;
 
 test.each<[Capability | undefined, (string | undefined)[]]>([
   [undefined, [finishAll(2), t.trialCompleteReady, t.shelvesComplete, t.shelvesComplete]],
@@ -53,6 +54,16 @@ test("a garment with a trial is finished without a bin, and its pay is shown fir
   await untilShown(`${t.designFinishedStepConfirmation} ali`);
   expect(dialogText()).toBeUndefined();
   expect(await database.order_details.get("dress1")).toMatchObject({ status: "returned_from_designer" });
+});
+
+test("an artisan's row says what is to be put right", async () => {
+  const { database } = await show();
+  await completeStep(database, "dress3", WORKSHOP_CONTEXT);
+  const fault = { note: "The left seam is open" };
+  await assignDesigner(database, "dress3", "ali", WORKSHOP_CONTEXT, undefined, fault);
+  await untilShown(fault.note);
+  const rows = [...document.querySelectorAll("#design-lane-with-artisan tbody tr")];
+  expect(rows.map(({ textContent }) => textContent.includes(fault.note))).toEqual([false, false, false, true]);
 });
 
 test("a finished cut is offered to the next artisan, and still reported when nobody is chosen", async () => {

@@ -78,6 +78,18 @@ test("an unrecorded payment is announced until the order is paid, wherever that 
   expect(pageText()).not.toContain(t.paymentNotRecorded);
 });
 
+test("a garment shows what its latest trial changed, also once it is handed over", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  const by = { byId: "u", byName: "Ali" };
+  const trials = [
+    { id: "b", at: minute(9), ...by, outcome: "done_here", note: "Moved a button" } as const,
+    { id: "a", at: minute(5), ...by, outcome: "changes", note: "Shorter sleeves" } as const,
+  ];
+  await database.order_details.modify("garment", (one) => ({ ...one, status: "delivered", trials }));
+  await vi.waitFor(() => expect(pageText()).toContain("Moved a button"));
+  expect(pageText()).not.toContain("Shorter sleeves");
+});
+
 test("an order with a return cannot be cancelled, nor the return's money voided", async () => {
   const database = await show(<OrderSummaryScreen orderId="order" />);
   const back = { id: "r", returnedAt: minute(5), quantity: 2.5, reason: "too_small", disposition: "restock" } as const;
