@@ -4,13 +4,13 @@ import type { TerminalDump } from "#shared/backup/dump.ts";
 import { dumpTerminal } from "#ui/db/backup/dump.ts";
 import { restoreReplaced, restoreTerminal } from "#ui/db/backup/restore.ts";
 import { openDatabase } from "#ui/db/open/database.ts";
-import { deleteReplacedStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
+import { deleteReplacedStorage, liveStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
 import { wasComparedWithHeadOffice } from "#ui/db/replication/pull-state.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
-import type { TillDatabase } from "#ui/db/till-database.ts";
+import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
 beforeEach(() => {
@@ -118,36 +118,56 @@ test("what a restore replaces is kept while head office lacks some of it, and ca
   third.close();
 });
 
-test("a restore that is cut off at any step leaves all the old data live, or all the new and the old beside it", async () => {
-  const { text } = await dumpOf(await filledTill());
-  const outcomes: string[] = [];
-  for (let steps = 1; outcomes.at(-1) !== "finished"; steps++) {
-    vi.stubGlobal("indexedDB", new IDBFactory());
-    const live = await openDatabase();
-    await live.customers.insert(UNSENT);
-    const power = cutPowerAfter(steps);
-    const isFinished = await restoreTerminal(live, inPieces(text), OPTIONS).then(
-      () => !power.isOut(),
-      () => false,
-    );
-    live.close();
-    power.restore();
+test.each([
+  ["from a file", restoreTerminal],
+  ["of what an earlier one replaced", restoreReplacedFirst],
+])(
+  "a restore %s that is cut off at any step leaves the old or the new data live, and no unsent work is lost",
+  async (_, restore) => {
+    const { text } = await dumpOf(await filledTill());
+    const outcomes: string[] = [];
+    for (let steps = 1; outcomes.at(-1) !== "finished"; steps++) {
+      vi.stubGlobal("indexedDB", new IDBFactory());
+      const first = await openDatabase();
+      await first.customers.insert(documentFor("customers", { id: "first" }));
+      await restoreTerminal(first, inPieces(text), OPTIONS);
+      const second = await openDatabase();
+      await second.customers.insert(documentFor("customers", { id: "second" }));
 
-    const started = await openDatabase();
-    const isOld = await isUnsentHere(started);
-    expect((await dumpOf(started)).documentCounts).toMatchObject(
-      isOld ? { customers: 1, brands: 0 } : { customers: 3, brands: 1 },
-    );
-    started.close();
-    const [kept] = await replacedStorages();
-    if (kept) await restoreReplaced(await openDatabase(), kept.name, OPTIONS.terminal);
-    const again = await openDatabase();
-    expect(await isUnsentHere(again)).toBe(true);
-    again.close();
-    outcomes.push(isFinished ? "finished" : isOld ? "old" : "new");
-  }
-  expect([...new Set(outcomes)]).toEqual(["old", "new", "finished"]);
-});
+      const power = cutPowerAfter(steps);
+      await restore(second, inPieces(text), OPTIONS).catch(() => {});
+      second.close();
+      const isFinished = !power.isOut();
+      power.restore();
+
+      const started = await openDatabase();
+      const isOld = (await started.customers.get("second")) !== undefined;
+      started.close();
+      expect(await unsentAnywhere()).toEqual(["first", "second"]);
+      outcomes.push(isFinished ? "finished" : isOld ? "old" : "new");
+    }
+    expect([...new Set(outcomes)]).toEqual(["old", "new", "finished"]);
+  },
+);
+
+async function restoreReplacedFirst(live: TillDatabase): Promise<void> {
+  const [first] = await replacedStorages();
+  await restoreReplaced(live, first?.name ?? "", OPTIONS.terminal);
+}
+
+/** The unsent customers of the live database and of those that were replaced. */
+async function unsentAnywhere(): Promise<readonly string[]> {
+  const ports = [await liveStorage(), ...(await replacedStorages()).map(({ name }) => new IndexedDbPort(name))];
+  const ids = await Promise.all(
+    ports.map(async (port) => {
+      const database = await openTillDatabase(port);
+      const rows = await database.sync_state.find({}).exec();
+      database.close();
+      return rows.map(({ documentId }) => documentId);
+    }),
+  );
+  return ids.flat().sort();
+}
 
 /** Lets so many steps of the storage happen. Every later one fails, as if the program were gone. */
 function cutPowerAfter(steps: number) {
