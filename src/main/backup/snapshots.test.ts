@@ -1,7 +1,20 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { startBackupHost } from "#main/backup/testing.ts";
+
+/** After so many steps on the disk nothing happens any more, as if the plug had been pulled. */
+const power = vi.hoisted(() => ({ steps: Infinity }));
+vi.mock("node:fs/promises", async (importOriginal) => {
+  const real = await importOriginal<Readonly<Record<string, unknown>>>();
+  const whilePowered =
+    (step: (...input: unknown[]) => unknown) =>
+    (...input: unknown[]) =>
+      power.steps-- > 0 ? step(...input) : new Promise(() => {});
+  return Object.fromEntries(
+    Object.entries(real).map(([name, step]) => [name, typeof step === "function" ? whilePowered(step as never) : step]),
+  );
+});
 
 afterEach(() => void vi.useRealTimers());
 
@@ -18,6 +31,7 @@ function createTerminal() {
   const wordIn = (folder: string) => readFileSync(at(folder, "store", "data"), "utf8");
   const list = async () => (await invoke("backup:get-state")).snapshots;
   return {
+    userData,
     at,
     put,
     invoke,
@@ -214,3 +228,30 @@ test("a restore that was cut off is reported once, at the next start", async () 
   expect(await start("02T09:00")).toEqual({ hasRestoreFailed: true });
   expect(await start("02T09:05")).toEqual({ hasRestoreFailed: false });
 });
+
+test("a restore that is cut off at any step leaves the old or the new data live, and keeps the other", async () => {
+  const { invoke, id, userData } = await terminalWithSnapshot();
+  await invoke("backup:restore-snapshot", { id });
+  const outcomes: string[] = [];
+  for (let steps = 1; outcomes.at(-1) !== "finished"; steps++) {
+    const copy = createTerminal();
+    cpSync(userData, copy.at(), { recursive: true });
+    power.steps = steps;
+    const restoring = copy.start("02T12:00").then(() => true);
+    const isFinished = await Promise.race([restoring, untilOut()]);
+    power.steps = Infinity;
+    await copy.start("02T12:05");
+    const words = [copy.stored(), ...(await copy.kept())].join();
+    expect(words).toContain("morning");
+    expect(words).toContain("twelve unsent orders");
+    expect(readdirSync(copy.at("session"))).toEqual(["IndexedDB"]);
+    outcomes.push(isFinished ? "finished" : copy.stored());
+  }
+  // Until the restore has begun, the next start makes up for it. Later it is not tried again.
+  expect([...new Set(outcomes)]).toEqual(["morning", "twelve unsent orders", "finished"]);
+});
+
+async function untilOut(): Promise<false> {
+  while (power.steps >= 0) await new Promise((resolve) => setTimeout(resolve, 1));
+  return false;
+}
