@@ -171,6 +171,10 @@ test("a closed day lists what was recorded, received or voided after its close",
     return [sumsOf({ lines: missing }), sumsOf({ lines: gone })];
   };
   expect(await changes()).toEqual([[], []]);
+  // A payment that has not arrived here was not voided.
+  await database.payments.remove(cash);
+  expect(await changes()).toEqual([[], []]);
+  await at("08:00", { id: cash, amount: dirham(501) });
 
   await database.payments.modify(cash, voided(`${DAY}T18:30:00.000Z`));
   await at("18:31", { amount: dirham(501) });

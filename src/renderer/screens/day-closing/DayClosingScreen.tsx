@@ -94,6 +94,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 ambiguous={day.ambiguous}
                 isDuplicate={day.isDuplicate}
                 correctionRefused={day.correctionRefused}
+                booksArrived={booksArrived}
                 scope={scope}
                 brand={brand}
                 onOpenDialog={model.clearDone}

@@ -128,11 +128,11 @@ export function changesSinceClosing(
   const isLater = (instant?: string) => instant !== undefined && isAfter(instant, closedAt);
   const now = linesOf(payments);
   const later = linesOf(payments.filter(({ paidAt }) => isLater(paidAt)));
-  const voidedLater = linesOf(
-    payments
-      .filter(({ paidAt, cancelledAt }) => isLater(cancelledAt) && !isLater(paidAt))
-      .map(({ cancelledAt: _cancelledAt, ...payment }) => payment),
-  );
+  const voidedOnes = payments.filter(({ paidAt, cancelledAt }) => cancelledAt && !isLater(paidAt));
+  const asPaid = (some: readonly Payment[]) =>
+    linesOf(some.map(({ cancelledAt: _cancelledAt, ...payment }) => payment));
+  const voidedEver = asPaid(voidedOnes);
+  const voidedLater = asPaid(voidedOnes.filter(({ cancelledAt }) => isLater(cancelledAt)));
 
   function changeOf(method: PaymentMethod, side: "receiptsAmount" | "refundsAmount") {
     const amountIn = (lines: DayClosingLines) => lines.find((line) => line.method === method)?.[side].amount ?? 0;
@@ -141,8 +141,9 @@ export function changesSinceClosing(
     const missing = Math.max(0, rise + voided);
     // The closing also holds refunds without a ticket, so its refunds can be higher although none was voided.
     if (side === "refundsAmount") return { missing: Math.max(missing, amountIn(later)), voided };
-    // Another till's void can be older than the closing and have arrived after it.
-    return { missing, voided: missing - rise };
+    // Another till's void can be older than the closing and have arrived after it. What is missing for any other reason,
+    // such as payments that are still on their way here, was not voided.
+    return { missing, voided: Math.min(missing - rise, amountIn(voidedEver)) };
   }
   const linesBy = (kind: keyof ChangesSinceClosing) =>
     now
