@@ -1,5 +1,5 @@
 import { map, type Observable } from "rxjs";
-import { garmentFor } from "#shared/business/customers/from-profile.ts";
+import { asBeforeCustomer, garmentFor, missesMeasurements } from "#shared/business/customers/from-profile.ts";
 import { withRenewedIdentity } from "#shared/collections/order-draft/draft-edits.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -141,12 +141,31 @@ export type DraftHeader = { readonly [F in HeaderField]?: OrderDraft[F] | "" };
 export function withHeader(draft: OrderDraft, header: DraftHeader): OrderDraft {
   const fields = Object.entries(header).map(([field, value]) => [field, value === "" ? undefined : value] as const);
   const { customerId } = header;
-  const garments = customerId ? draft.garments.map((garment) => garmentFor(customerId, garment)) : draft.garments;
+  const garments = customerId
+    ? draft.garments.map((garment) => garmentFor(customerId, garment, draft.customerId))
+    : draft.garments;
   return { ...draft, garments, ...Object.fromEntries(fields) };
 }
 
 export const updateDraftHeader = (database: TillDatabase, id: string, header: DraftHeader): Promise<void> =>
   patchDraft(database, id, (draft) => withHeader(draft, header));
+
+/** Returns to the customer before the one whose choice took measurements off the order, and brings them back. */
+export const undoCustomer = (database: TillDatabase, id: string): Promise<void> =>
+  patchDraft(database, id, (draft) => {
+    const before = draft.garments.find(missesMeasurements)?.beforeCustomer;
+    if (!before) return draft;
+    const { customerId } = before;
+    const { garments, ...header } = withHeader(draft, { customerId });
+    return { ...header, garments: garments.map((garment) => asBeforeCustomer(customerId, garment)) };
+  });
+
+/** For a person who does without them. */
+export const forgetEarlierCustomers = (database: TillDatabase, id: string): Promise<void> =>
+  patchDraft(database, id, (draft) => ({
+    ...draft,
+    garments: draft.garments.map((garment) => ({ ...garment, beforeCustomer: undefined })),
+  }));
 
 /** Sets or removes the trial day of the draft and of all its lines. */
 export const setDraftTrialDate = (database: TillDatabase, id: string, date: BusinessDate | undefined): Promise<void> =>

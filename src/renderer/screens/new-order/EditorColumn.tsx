@@ -2,7 +2,6 @@ import Info from "lucide-react/icons/info";
 import Shirt from "lucide-react/icons/shirt";
 import { chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
 import { Alert } from "#ui/components/Alert.tsx";
-import { Button } from "#ui/components/Button.tsx";
 import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
@@ -25,17 +24,7 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
         <ErrorRegion error={taking.error} />
         <div role="status" className="mb-near empty:hidden">
           {notice && (
-            <Notice
-              key={model.notices.count}
-              tone={notice.tone ?? "warning"}
-              actions={
-                notice.undo && (
-                  <Button variant="outline" size="xs" disabled={saving} onClick={notice.undo}>
-                    {t.profileUndo}
-                  </Button>
-                )
-              }
-            >
+            <Notice key={model.notices.count} tone={notice.tone ?? "warning"}>
               {notice.text}
             </Notice>
           )}

@@ -3,10 +3,12 @@ import Printer from "lucide-react/icons/printer";
 import Tag from "lucide-react/icons/tag";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { ReactNode } from "react";
+import { missesMeasurements } from "#shared/business/customers/from-profile.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { forgetEarlierCustomers } from "#ui/db/orders/drafts.ts";
 import { GoodsStockInline } from "#ui/features/goods/GoodsStockNote.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
@@ -20,10 +22,10 @@ const PRINTING_HALTED_ID = "printing-halted-notice";
 
 export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const { leftOut, taking, order, printer, replacesMissing } = model;
+  const { leftOut, taking, order, printer, writer, saving, replacesMissing } = model;
   const isBlank = order.draft.garments.length === 0;
   const dismissButton = (dismiss: () => void) => (
-    <Button variant="outline" size="xs" onClick={dismiss}>
+    <Button variant="outline" size="xs" disabled={saving} onClick={dismiss}>
       {t.dismiss}
     </Button>
   );
@@ -46,6 +48,27 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
               {t.orderCopyNoCloth} <Latin>{leftOut.cloths}</Latin>
             </span>
           )}
+        </Notice>
+      )}
+      {order.draft.garments.some(missesMeasurements) && (
+        <Notice
+          tone="warning"
+          actions={
+            <>
+              <Button variant="outline" size="xs" disabled={saving} onClick={model.undoCustomerChange}>
+                {t.profileUndo}
+              </Button>
+              {dismissButton(
+                () =>
+                  void writer.write(
+                    "the notice of measurements that left could not be dismissed",
+                    forgetEarlierCustomers,
+                  ),
+              )}
+            </>
+          }
+        >
+          {t.profileTakenBack}
         </Notice>
       )}
       {printer.failure && (

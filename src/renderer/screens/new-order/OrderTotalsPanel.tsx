@@ -64,7 +64,7 @@ export const OrderClosing = ({ model }: PanelProps) => (
   </div>
 );
 
-function OrderCustomer({ model: { brand, order, writer, chooseCustomer, saving } }: PanelProps) {
+function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) {
   const t = useStrings();
   const { draft, customer } = order;
   const { id: brandId, currencyCode } = brand;
@@ -82,7 +82,7 @@ function OrderCustomer({ model: { brand, order, writer, chooseCustomer, saving }
         showEmail={countryOffers(brand.countryCode, "customerEmail")}
         disabled={saving}
         onPick={({ id }) => {
-          chooseCustomer(id);
+          writer.setHeader({ customerId: id });
           focusAfterCustomer(draft.businessLine !== undefined, draft.garments.length > 0);
         }}
       />

@@ -21,14 +21,18 @@ type FindTarget = () => HTMLElement | null;
 /** No garment can be added until the form of a business line that was just chosen has been read. */
 const FRAMES_TO_WAIT = 20;
 
-let requestFocus: ((request: { readonly find: FindTarget }) => void) | undefined;
+interface FocusRequest {
+  readonly find: FindTarget;
+}
+
+let requestFocus: ((request: FocusRequest | undefined) => void) | undefined;
 
 /**
  * Performs the focus moves below; the screen calls it once. A move is rendered together with the state that was set
  * with it, because on a busy machine the next frame can come before React has rendered the target.
  */
 export function useFocusMoves(): void {
-  const [request, setRequest] = useState<{ readonly find: FindTarget }>();
+  const [request, setRequest] = useState<FocusRequest>();
   useLayoutEffect(() => {
     requestFocus = setRequest;
     return () => {
@@ -56,6 +60,9 @@ export function useFocusMoves(): void {
 }
 
 const focusSoon = (find: FindTarget) => requestFocus?.({ find });
+
+/** For a focus that another component moves: an earlier move must not come after it. */
+export const dropFocusMove = (): void => requestFocus?.(undefined);
 
 export const focusGoodsScan = (): void => focusSoon(goodsScanBox);
 export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID) ?? byId(RESTORE_CUSTOMER_ID));

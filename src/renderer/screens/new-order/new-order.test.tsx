@@ -450,6 +450,38 @@ test("undoing the choice of a customer brings back a repeated garment's sizes, a
   await vi.waitFor(() => expect(document.activeElement?.id).toBe(CUSTOMER_BOX_ID));
 });
 
+test("a garment whose sizes left with another customer is not taken before somebody enters or waives them", async () => {
+  const { database, context, draftId, press, click, reopen, stored } = await openScreen("mens");
+  const { brandId } = context;
+  const number = { brandId, deletedAt: "", active: true, groupId: "style", inputType: "NUMBER" } as const;
+  for (const [id, label] of [
+    ["chest", "Chest"],
+    ["waist", "Waist"],
+  ] as const) {
+    await database.attribute_fields.insert(documentFor("attribute_fields", { ...number, id, label }));
+  }
+  const sizes = ["chest", "waist"].map((fieldId) => ({ fieldId, numberValue: 40 }));
+  const repeated = { entries: [...SHIRT, ...sizes], fromOrder: { customerId: "sara", sizes } };
+  await addConfiguredGarment(database, draftId, { ...repeated, quantity: 1, pricingTier: "normal" });
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID, label: "Eid" });
+  const box = (label: string) => document.querySelector<HTMLInputElement>(`input[aria-label=${label}]`);
+  typeInto(await vi.waitUntil(() => box("Chest")), "38");
+  reopen();
+  await click(WORDS.orderParked);
+  await click("Eid");
+
+  await untilShown(WORDS.profileTakenBack);
+  press("F10");
+  await untilShown(fill(WORDS.profileSizesMissing, { sizes: "Waist" }));
+  await vi.waitFor(() => expect(document.activeElement).toBe(box("Waist")));
+  expect(dialog()).toBeNull();
+  await click(WORDS.dismiss);
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.profileTakenBack));
+  press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+  expect((await stored()).garments[0]?.entries).toMatchObject([...SHIRT, { numberValue: 38 }]);
+});
+
 test("a size that cannot be read is kept with its garment, which is not made without it", async () => {
   const { database, context, draftId, press, container, click } = await openScreen("mens");
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
@@ -486,7 +518,7 @@ test.each([
   { line: "retail", what: "goods", label: fill(WORDS.goodsQtyOf, { name: "cap" }), typed: "2.5", mended: "3" },
   { line: "retail", what: "the discount", label: WORDS.orderDiscount, typed: "10%", mended: "20" },
 ] as const)("$what that cannot be read stay with a parked order, and stop it", async (box) => {
-  const { database, context, draftId, press, click, scan, scanBox, reopen } = await openScreen(box.line);
+  const { database, context, draftId, press, click, scan, reopen } = await openScreen(box.line);
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID, label: "Eid" });
   if (box.line === "retail") scan(BARCODES.cap);
   else {
@@ -507,10 +539,6 @@ test.each([
   await click(WORDS.orderParked);
   await click("Eid");
   await vi.waitFor(() => expect(field()?.value).toBe(box.typed));
-  // The recalled order's own focus must not come after the one that F10 asks for.
-  const firstFocus = () => (box.line === "retail" ? scanBox() : document.getElementById(ADD_GARMENT_ID));
-  await vi.waitFor(() => expect(document.activeElement).toBe(firstFocus()));
-
   press("F10");
   await untilShown(WORDS.moneyRefusedBeforeSave);
   await vi.waitFor(() => expect(document.activeElement).toBe(field()));

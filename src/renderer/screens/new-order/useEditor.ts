@@ -2,6 +2,7 @@ import { useState } from "react";
 import { useLocation } from "react-router";
 import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import {
+  dropFocusMove,
   focusCustomerBox,
   focusDiscount,
   focusGoodsScan,
@@ -34,8 +35,11 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
   const change = (changes: Partial<EditorState>) => setState((current) => ({ ...current, ...changes }));
   const selected = work.find(({ garment }) => garment.orderDetailId === state.selectedId) ?? work.at(-1);
 
-  const show = (selectedId: string, pendingFocusFieldId?: string) =>
+  function show(selectedId: string, pendingFocusFieldId?: string) {
+    // The form moves the focus to that field.
+    if (pendingFocusFieldId) dropFocusMove();
     change({ selectedId, mode: "other", showParked: false, pendingFocusFieldId });
+  }
 
   function goTo(place: ObstaclePlace) {
     if (place.kind === "garment") show(place.lineId, place.fieldId);

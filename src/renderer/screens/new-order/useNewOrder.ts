@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
-import { losesMeasurements, withSizesOf } from "#shared/business/customers/from-profile.ts";
+import { missesMeasurements } from "#shared/business/customers/from-profile.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
@@ -11,7 +11,7 @@ import {
   copyForNewOrder,
   duplicateGarment,
 } from "#ui/db/orders/draft-garments.ts";
-import { discardDraft, patchDraft, readDraft, waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
+import { discardDraft, undoCustomer } from "#ui/db/orders/drafts.ts";
 import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
@@ -81,31 +81,14 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
         if (at === 0) editor.show(lineId);
       }
       // The earlier order may have been another person's.
-      if (draft.customerId) chooseCustomer(draft.customerId, await readDraft(database, draft.id));
+      if (draft.customerId) writer.setHeader({ customerId: draft.customerId });
     });
 
-  /** Says so if another person's measurements leave the order with that. */
-  function chooseCustomer(customerId: string, { garments } = draft) {
-    const measured = garments.find((garment) => losesMeasurements(customerId, garment));
-    writer.setHeader({ customerId });
-    if (!measured) return;
-    const before = {
-      // Nobody need have chosen the person whose garment was repeated.
-      customerId: draft.customerId ?? measured.fromProfile?.customerId,
-      garments: garments.map((garment) => withSizesOf(draft.customerId, garment)),
-    };
-    function undo() {
-      void writer.write("a change of the customer could not be undone", (_, id) =>
-        patchDraft(database, id, (latest) => ({ ...latest, ...before })),
-      );
-      // The button goes, and the quantity beside it must not take the next keys.
-      if (before.customerId) focusAfterCustomer(true, true);
-      else focusCustomerBox();
-    }
-    void writer.write("a change of the customer could not be read back", async (_, id) => {
-      await waitForEarlierEdits(database, id);
-      notices.show({ text: t.profileTakenBack, undo }, await readDraft(database, id));
-    });
+  function undoCustomerChange() {
+    void writer.write("a change of the customer could not be undone", undoCustomer);
+    // The button goes, and the quantity beside it must not take the next keys.
+    if (draft.garments.find(missesMeasurements)?.beforeCustomer?.customerId) focusAfterCustomer(true, true);
+    else focusCustomerBox();
   }
 
   /** Returns whether the papers may be printed, or leads to what is in the way. */
@@ -168,7 +151,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     addGarment,
     duplicate,
     pullIn,
-    chooseCustomer,
+    undoCustomerChange,
     recall,
     discard,
     park,

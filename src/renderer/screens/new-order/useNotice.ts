@@ -10,7 +10,6 @@ type DraftState = Pick<OrderDraft, "id" | "updatedAt">;
 interface Notice {
   readonly text: string;
   readonly tone?: "success";
-  readonly undo?: () => void;
   /** What a blocked commit said about each line. */
   readonly refusals?: readonly LineRefusal[];
 }

@@ -54,6 +54,8 @@ const en = {
   profileReplaceConfirm: "Replace and use",
   profileFrom: "From",
   profileTakenBack: "The other customer’s measurements were taken off this order.",
+  profileSizesMissing:
+    "This garment has no measurements of this customer yet: {sizes}. Enter them, or dismiss the notice above if none are needed.",
   profileDiscardTitle: "Discard the measurements?",
   profileDiscardBody: "What was typed here is not saved yet.",
   profileSaveGarment: "Save measurements",
@@ -126,6 +128,8 @@ const fa: Translated<typeof en> = {
   profileReplaceConfirm: "جایگزین کردن و استفاده",
   profileFrom: "اندازهٔ ذخیره‌شده:",
   profileTakenBack: "اندازه‌های مشتری قبلی از این سفارش برداشته شد.",
+  profileSizesMissing:
+    "این لباس هنوز اندازه‌های این مشتری را ندارد: {sizes}. آن‌ها را وارد کنید، یا اگر لازم نیست پیام بالا را ببندید.",
   profileDiscardTitle: "اندازه‌ها کنار گذاشته شود؟",
   profileDiscardBody: "آنچه اینجا نوشته‌اید هنوز ذخیره نشده است.",
   profileSaveGarment: "ذخیرهٔ اندازه",
@@ -197,6 +201,8 @@ const ur: Translated<typeof en> = {
   profileReplaceConfirm: "بدلیں اور لگائیں",
   profileFrom: "محفوظ ناپ:",
   profileTakenBack: "پچھلے گاہک کے ناپ اس آرڈر سے ہٹا دیے گئے۔",
+  profileSizesMissing:
+    "اس لباس پر ابھی اس گاہک کے ناپ نہیں: {sizes}۔ انہیں درج کریں، یا ضرورت نہ ہو تو اوپر کا پیغام بند کریں۔",
   profileDiscardTitle: "ناپ رد کریں؟",
   profileDiscardBody: "جو یہاں لکھا گیا وہ ابھی محفوظ نہیں ہوا۔",
   profileSaveGarment: "ناپ محفوظ کریں",

@@ -1,7 +1,7 @@
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
 import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
-import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { DraftGarment, GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 
 /**
  * Fills in the answers that the profile holds. The garment's other answers stay, but not those of an earlier profile:
@@ -52,8 +52,23 @@ export function withoutProfile(garment: DraftGarment): DraftGarment {
   };
 }
 
-/** Measurements belong to a person, so another customer's leave the garment. */
-export function garmentFor(customerId: string, garment: DraftGarment): DraftGarment {
+/**
+ * Measurements belong to a person, so another customer's leave the garment. They come back when that customer does, or
+ * when the change is undone, which returns to the customer `before`.
+ */
+export function garmentFor(customerId: string, given: DraftGarment, before: string | undefined): DraftGarment {
+  const { fromProfile: profile, fromOrder: order } = given.beforeCustomer ?? {};
+  const isBack = customerId === profile?.customerId || customerId === order?.customerId;
+  const garment = isBack ? withMeasurementsBack(given) : given;
+  const own = withoutOthers(customerId, garment);
+  // Where the values were typed by hand, only the profile's name goes.
+  const hasLost = own.notes !== garment.notes || garment.entries.some((entry) => !own.entries.includes(entry));
+  if (!hasLost) return own;
+  // Nobody need have chosen the person whose garment was repeated.
+  return { ...own, beforeCustomer: { customerId: before ?? garment.fromProfile?.customerId, ...answersOf(garment) } };
+}
+
+function withoutOthers(customerId: string, garment: DraftGarment): DraftGarment {
   const { fromProfile, fromOrder } = garment;
   const own = fromProfile && fromProfile.customerId !== customerId ? withoutProfile(garment) : garment;
   if (!fromOrder || fromOrder.customerId === customerId) return own;
@@ -65,12 +80,46 @@ export function garmentFor(customerId: string, garment: DraftGarment): DraftGarm
   };
 }
 
-/** For somebody who wants the sizes of a repeated garment although they were another person's. */
-export const withSizesOf = (customerId: string | undefined, garment: DraftGarment): DraftGarment =>
-  customerId && garment.fromOrder ? { ...garment, fromOrder: { ...garment.fromOrder, customerId } } : garment;
+const answersOf = ({ entries, notes, fromProfile, fromOrder, profileNotices, ...garment }: DraftGarment) => ({
+  ...garmentProvenanceOf(garment),
+  entries,
+  notes,
+  fromProfile,
+  fromOrder,
+  profileNotices,
+  entriesBeforeProfile: garment.entriesBeforeProfile,
+});
 
-/** False where only the profile's name goes, because the values were typed by hand. */
-export function losesMeasurements(customerId: string, garment: DraftGarment): boolean {
-  const own = garmentFor(customerId, garment);
-  return own.notes !== garment.notes || garment.entries.some((entry) => !own.entries.includes(entry));
+/** What was answered since stays. */
+function withMeasurementsBack(garment: DraftGarment): DraftGarment {
+  if (!garment.beforeCustomer) return garment;
+  const { customerId: _before, ...answers } = garment.beforeCustomer;
+  const now = withoutProfile(garment);
+  const known = [...answers.entries, ...(answers.fromProfile?.before ?? [])];
+  const since = now.entries.filter((entry) => !known.some((one) => sameEntry(one, entry)));
+  const isOpen = ({ fieldId }: GarmentEntry) => !since.some((entry) => entry.fieldId === fieldId);
+  return {
+    ...now,
+    ...answers,
+    entries: [...answers.entries.filter(isOpen), ...since],
+    notes: now.notes ?? answers.notes,
+    beforeCustomer: undefined,
+  };
 }
+
+/** For the undo. The sizes of a repeated garment may be wanted although they were another person's. */
+export function asBeforeCustomer(customerId: string | undefined, garment: DraftGarment): DraftGarment {
+  if (!garment.beforeCustomer || garment.beforeCustomer.customerId !== customerId) return garment;
+  const { fromOrder, ...own } = withMeasurementsBack(garment);
+  return { ...own, fromOrder: fromOrder && { ...fromOrder, customerId: customerId ?? fromOrder.customerId } };
+}
+
+/** The sizes that left with an earlier customer and have no answer since. */
+export const sizesMissing = ({ beforeCustomer, entries }: DraftGarment): readonly GarmentEntry[] =>
+  (beforeCustomer?.entries ?? []).filter(
+    ({ fieldId, numberValue }) => numberValue !== undefined && !entries.some((entry) => entry.fieldId === fieldId),
+  );
+
+/** Whether the cashier must know that measurements have left. A profile of the new customer may have replaced them. */
+export const missesMeasurements = (garment: DraftGarment): boolean =>
+  garment.beforeCustomer !== undefined && (!garment.fromProfile || sizesMissing(garment).length > 0);

@@ -173,6 +173,33 @@ const fromOrderProperty = () =>
     description: "On a repeated garment: the sizes to take back when the order gets another customer.",
   });
 
+/** A garment's answers, and where they came from. */
+const answersProperties = () =>
+  ({
+    entries: { type: "array", items: garmentEntryProperty(), description: "At most one per field of the form." },
+    notes: longTextProperty("For the artisan."),
+    sourceProfileId: idProperty("The saved measurement profile that filled the form."),
+    sourceProfileLabel: shortTextProperty("[SNAPSHOT] That profile's label when it was applied."),
+    sourceProfileMeasurementId: idProperty("Which measuring session of that profile was applied."),
+    fromProfile: fromProfileProperty(),
+    fromOrder: fromOrderProperty(),
+    profileNotices: { type: "array", items: profileNoticeProperty() },
+    entriesBeforeProfile: {
+      type: "array",
+      items: garmentEntryProperty(),
+      description: "What undoing the profile brings back, possibly nothing at all. Absent: there is nothing to undo.",
+    },
+  }) as const;
+
+const beforeCustomerProperty = () =>
+  fragment({
+    type: "object",
+    properties: { customerId: idProperty("The customer to go back to. Absent: nobody."), ...answersProperties() },
+    required: ["entries"],
+    description:
+      "The answers before another person's measurements left with their customer, while somebody may miss them.",
+  });
+
 /** One line of the order being taken. */
 export type DraftGarment = ValueOf<ReturnType<typeof garmentProperty>>;
 
@@ -185,26 +212,15 @@ export const garmentProperty = () =>
       quantity: positiveCountProperty("Identical pieces. Always 1 on goods, whose quantity is in `goods`."),
       unreadQuantity: unreadProperty(),
       pricingTier: enumProperty(PRICING_TIERS),
-      entries: { type: "array", items: garmentEntryProperty(), description: "At most one per field of the form." },
-      notes: longTextProperty("For the artisan."),
+      ...answersProperties(),
+      beforeCustomer: beforeCustomerProperty(),
       promisedDeliveryDate: businessDateProperty("Absent: the order's promised day."),
       trialDate: businessDateProperty("Absent: no fitting trial."),
       designSetId: idProperty("The pattern set picked for it. An answer that names one counts first."),
       goods: goodsProperty(),
       cloth: clothProperty(),
       typedCloth: typedClothProperty(),
-      sourceProfileId: idProperty("The saved measurement profile that filled the form."),
-      sourceProfileLabel: shortTextProperty("[SNAPSHOT] That profile's label when it was applied."),
-      sourceProfileMeasurementId: idProperty("Which measuring session of that profile was applied."),
-      fromProfile: fromProfileProperty(),
-      fromOrder: fromOrderProperty(),
       isProfileOffered: { type: "boolean", description: "The saved measurements have opened by themselves once." },
-      profileNotices: { type: "array", items: profileNoticeProperty() },
-      entriesBeforeProfile: {
-        type: "array",
-        items: garmentEntryProperty(),
-        description: "What undoing the profile brings back, possibly nothing at all. Absent: there is nothing to undo.",
-      },
     },
     required: ["clientOrderDetailId", "orderDetailId", "quantity", "pricingTier", "entries"],
   });
