@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { Dialog, DialogContent, DialogTitle } from "#ui/components/Dialog.tsx";
 import { Screen } from "#ui/components/Screen.tsx";
 import { renderComponent } from "#ui/components/testing.tsx";
 
@@ -20,4 +21,38 @@ test("an Enter from before a button had the focus does not press it, but one typ
   document.body.dispatchEvent(tab);
   button.focus();
   expect(button.dispatchEvent(enter)).toBe(true);
+});
+
+test.each([
+  ["before the dialog closes", true],
+  ["afterwards", false],
+])("when a dialog's opener goes %s, no other button gets the focus", async (_, goesFirst) => {
+  const Order = ({ isOwed, isPaying }: { readonly isOwed: boolean; readonly isPaying: boolean }) => (
+    <Screen>
+      <p>
+        <button type="button">Print</button>
+      </p>
+      <section>
+        {isOwed && <button type="button">Take payment</button>}
+        <button type="button">Cancel order</button>
+      </section>
+      <Dialog open={isPaying}>
+        <DialogContent>
+          <DialogTitle>Payment</DialogTitle>
+          <input autoFocus aria-label="Amount" />
+        </DialogContent>
+      </Dialog>
+    </Screen>
+  );
+  const { container, rerender } = renderComponent(<Order isOwed isPaying={false} />);
+  const until = (selector: string) =>
+    vi.waitFor(() => expect(document.activeElement).toBe(document.querySelector(selector)));
+  container.querySelector<HTMLElement>("section button")?.focus();
+  rerender(<Order isOwed isPaying />);
+  await until("[aria-label=Amount]");
+  rerender(<Order isOwed={!goesFirst} isPaying={goesFirst} />);
+  if (!goesFirst) await until("section button");
+  rerender(<Order isOwed={false} isPaying={false} />);
+  await until("section");
+  rerender(null);
 });

@@ -3,7 +3,8 @@ import { openModal } from "#ui/components/modals.tsx";
 
 /**
  * Keeps the focus inside a screen. When the focused control is disabled during a save, it gets the focus back
- * afterwards; when it is removed, the control before it does.
+ * afterwards; when it is removed, the control before it does. If the removed control had opened a dialog, no control
+ * does, but the place where it was: the next Enter must not press a button that nobody has chosen.
  */
 export function useKeptFocus(): RefObject<HTMLDivElement | null> {
   const region = useRef<HTMLDivElement>(null);
@@ -16,10 +17,12 @@ function keepFocusIn(region: HTMLElement): () => void {
   const { signal } = listening;
 
   let last: HTMLElement | undefined;
+  let opener: HTMLElement | undefined;
   // Events inside a dialog or a menu are ignored, so that the focus returns to the control that opened it.
   const rememberUnlessInPopup = (next: (target: HTMLElement) => HTMLElement | undefined) => (event: Event) => {
     const target = event.target as HTMLElement;
-    if (!target.closest("[role=dialog], [role=alertdialog], [role=menu]")) last = next(target);
+    if (target.closest("[role=dialog], [role=alertdialog], [role=menu]")) opener = last;
+    else last = next(target);
   };
   const onFocus = rememberUnlessInPopup((target) => (region.contains(target) ? target : undefined));
   document.addEventListener("focusin", onFocus, { signal });
@@ -44,7 +47,10 @@ function keepFocusIn(region: HTMLElement): () => void {
     if (document.activeElement === document.body) last?.focus();
   }
   const observer = new MutationObserver((changes) => {
-    if (last && !last.isConnected) last = neighbourOf(last, changes, region);
+    if (last && !last.isConnected) {
+      const place = placeOf(last, changes, region);
+      last = last === opener ? (opener = place && focusable(place)) : place && neighbourOf(last, changes, place);
+    }
     regainFocus();
   });
   observer.observe(region, { subtree: true, childList: true, attributeFilter: ["disabled"] });
@@ -78,22 +84,45 @@ function keepFocusIn(region: HTMLElement): () => void {
   };
 }
 
-/**
- * Returns the nearest control before the removed one, or else the first, in the closest container that still has any.
- */
-function neighbourOf(gone: Node, changes: readonly MutationRecord[], region: HTMLElement): HTMLElement | undefined {
-  const change = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(gone)));
-  const before = change?.previousSibling;
-  const isBefore = (control: Node) =>
-    before?.contains(control) || (before?.compareDocumentPosition(control) ?? 0) & Node.DOCUMENT_POSITION_PRECEDING;
-  for (let part = change?.target; part && region.contains(part); part = part.parentNode ?? undefined) {
-    const controls = [...(part as Element).querySelectorAll<HTMLElement>(CONTROLS)].filter(isTabbable);
-    if (controls.length > 0) return controls.findLast(isBefore) ?? controls[0];
+const changeAround = (gone: Node, changes: readonly MutationRecord[]) =>
+  changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(gone)));
+
+/** Returns the closest container of the removed control that still has any. */
+function placeOf(gone: Node, changes: readonly MutationRecord[], region: HTMLElement): HTMLElement | undefined {
+  let part = changeAround(gone, changes)?.target;
+  while (part && region.contains(part)) {
+    if (part instanceof HTMLElement && controlsIn(part).length > 0) return part;
+    part = part.parentNode ?? undefined;
   }
   return undefined;
+}
+
+/** Returns the nearest control before the removed one, or else the first. */
+function neighbourOf(gone: Node, changes: readonly MutationRecord[], place: HTMLElement): HTMLElement | undefined {
+  const before = changeAround(gone, changes)?.previousSibling;
+  const isBefore = (control: Node) =>
+    before?.contains(control) || (before?.compareDocumentPosition(control) ?? 0) & Node.DOCUMENT_POSITION_PRECEDING;
+  const controls = controlsIn(place);
+  return controls.findLast(isBefore) ?? controls[0];
+}
+
+/** Lets the place take the focus once. Tab goes on from there. */
+function focusable(place: HTMLElement): HTMLElement {
+  if (place.hasAttribute("tabindex")) return place;
+  place.tabIndex = -1;
+  place.style.outline = "none";
+  const restore = () => {
+    place.removeAttribute("tabindex");
+    place.style.outline = "";
+  };
+  place.addEventListener("focusout", restore, { once: true });
+  return place;
 }
 
 const CONTROLS = "a[href], button, input, select, textarea, summary, [tabindex]";
 
 /** Whether Tab reaches the control, now or once it is enabled again. */
 const isTabbable = (control: HTMLElement): boolean => control.tabIndex >= 0 && control.checkVisibility();
+
+const controlsIn = (place: HTMLElement): HTMLElement[] =>
+  [...place.querySelectorAll<HTMLElement>(CONTROLS)].filter(isTabbable);

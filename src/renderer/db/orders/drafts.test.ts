@@ -8,6 +8,7 @@ import {
   addConfiguredGarment,
   addDraftGarment,
   duplicateGarment,
+  removeGarment,
   seedGarmentFromProfile,
   setEntry,
   setGarmentProfileSource,
@@ -52,6 +53,7 @@ describe("beginning an order", () => {
   test("reuses the newest empty draft of the branch with its date, but not what was typed for somebody else", async () => {
     const typed = { label: "wedding", notes: "Call first", discountAmount: 500 };
     await updateDraftHeader(database, id, { ...typed, promisedDeliveryDate: "2026-05-20" });
+    await setDraftTrialDate(database, id, "2026-05-18");
     vi.setSystemTime("2026-05-14T09:00:00Z");
     await createDraft(database, BRANCH);
     vi.setSystemTime("2026-05-14T11:00:00Z");
@@ -61,7 +63,7 @@ describe("beginning an order", () => {
     const context = { ...BRANCH, businessLine: "mens", promisedDeliveryDate: "2026-05-17" } as const;
     const reused = await reuseOrCreateDraft(database, context);
     expect(reused).toMatchObject({ id, businessLine: "mens", promisedDeliveryDate: "2026-05-20" });
-    expect(Object.keys(typed).filter((field) => field in reused)).toEqual([]);
+    expect([...Object.keys(typed), "trialDate"].filter((field) => field in reused)).toEqual([]);
     expect(await stored()).toEqual(reused);
   });
 
@@ -74,16 +76,16 @@ describe("beginning an order", () => {
   });
 
   test.each([
-    ["later the same day keeps what is set", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17", "2026-05-15"],
-    ["after the branch's midnight promises anew", "2026-05-14T21:00:00Z", "2026-05-18", "2026-05-18", "2026-05-15"],
-    ["without a standing promise drops the old dates", "2026-05-16T08:00:00Z", undefined, undefined, undefined],
-  ])("%s", async (_, now, promisedDeliveryDate, promised, trial) => {
+    ["later the same day keeps what is set", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17"],
+    ["after the branch's midnight promises anew", "2026-05-14T21:00:00Z", "2026-05-18", "2026-05-18"],
+    ["without a standing promise drops the old dates", "2026-05-16T08:00:00Z", undefined, undefined],
+  ])("%s", async (_, now, promisedDeliveryDate, promised) => {
     await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17", discountAmount: 500 });
     await setDraftTrialDate(database, id, "2026-05-15");
     vi.setSystemTime(now);
     const draft = await startDraft(database, { ...BRANCH, businessLine: "mens", promisedDeliveryDate }, TEHRAN);
     const { promisedDeliveryDate: day, trialDate, discountAmount } = draft;
-    expect([draft.id, day, trialDate, discountAmount]).toEqual([id, promised, trial, undefined]);
+    expect([draft.id, day, trialDate, discountAmount]).toEqual([id, promised, undefined, undefined]);
   });
 
   test.each([
@@ -116,11 +118,24 @@ describe("beginning an order", () => {
 
 describe("edits", () => {
   test("the header stores a discount of 0, and removes empty fields", async () => {
+    await addDraftGarment(database, id);
     await updateDraftHeader(database, id, { customerId: "omid", notes: "soon", label: "kept" });
     await updateDraftHeader(database, id, { customerId: "", notes: undefined, discountAmount: 0 });
     const draft = await stored();
     expect(draft).toMatchObject({ discountAmount: 0, label: "kept" });
     expect([draft.customerId, draft.notes]).toEqual([undefined, undefined]);
+  });
+
+  test("what was agreed with a customer goes with the last of customer and garments, but not before", async () => {
+    const agreed = { label: "wedding", notes: "Call first", discountAmount: 500 };
+    await updateDraftHeader(database, id, { ...agreed, customerId: "omid" });
+    const line = await addDraftGarment(database, id);
+    await setDraftTrialDate(database, id, "2026-05-18");
+    await updateDraftHeader(database, id, { customerId: "" });
+    expect(await stored()).toMatchObject({ ...agreed, trialDate: "2026-05-18" });
+    await removeGarment(database, id, line);
+    const left = await stored();
+    expect([...Object.keys(agreed), "trialDate"].filter((field) => field in left)).toEqual([]);
   });
 
   test("concurrent edits do not overwrite each other", async () => {

@@ -55,9 +55,10 @@ export const reuseOrCreateDraft = (database: TillDatabase, context: ReuseContext
     return sameJson(reused, draft) ? draft : yield* drafts.upsert({ ...reused, updatedAt: nowAsDateString() });
   });
 
-/** The label, the notes and the discount of an empty draft were meant for somebody who has left. */
+/** The label, the notes, the trial day and the discount of an empty draft were meant for somebody who has left. */
 const forNextCustomer = (draft: OrderDraft): OrderDraft => ({
   ...draft,
+  trialDate: undefined,
   label: undefined,
   notes: undefined,
   discountAmount: undefined,
@@ -92,12 +93,13 @@ export async function refreshLeftOverDraft(
   await database.write(["order_drafts"], function* ({ order_drafts: drafts }) {
     const draft = yield* drafts.get(id);
     if (!draft || !draftIsEmpty(draft)) return;
-    const { updatedAt, trialDate } = draft;
+    const { updatedAt } = draft;
     const isLeftOver = isOver(businessDateInZone(updatedAt, zone)) && compareInstants(now, updatedAt) >= HOUR_MS;
     const needsPromise = isLeftOver || isOver(draft.promisedDeliveryDate);
-    if (!needsPromise && !isOver(trialDate)) return;
+    if (!needsPromise && !isOver(draft.trialDate)) return;
+    const { trialDate, ...kept } = isLeftOver ? { ...forNextCustomer(draft), updatedAt: now } : draft;
     yield* drafts.upsert({
-      ...(isLeftOver ? { ...forNextCustomer(draft), updatedAt: now } : draft),
+      ...kept,
       promisedDeliveryDate: needsPromise ? promisedDeliveryDate : draft.promisedDeliveryDate,
       trialDate: isOver(trialDate) ? undefined : trialDate,
     });
@@ -106,7 +108,8 @@ export async function refreshLeftOverDraft(
 
 /**
  * Every edit goes through here. `change` gets the newest stored state, so concurrent edits never overwrite each other.
- * If it throws, the draft is unchanged. An edit of a draft that is gone is dropped.
+ * If it throws, the draft is unchanged. An edit of a draft that is gone is dropped. An edit that leaves the draft without
+ * customer and garments makes it the next customer's.
  */
 export async function patchDraft(
   database: TillDatabase,
@@ -115,7 +118,10 @@ export async function patchDraft(
 ): Promise<void> {
   await database.write(["order_drafts"], function* ({ order_drafts: drafts }) {
     const draft = yield* drafts.get(id);
-    if (draft) yield* drafts.upsert({ ...change(draft), updatedAt: nowAsDateString() });
+    if (!draft) return;
+    const changed = change(draft);
+    const isLeft = draftIsEmpty(changed) && !draftIsEmpty(draft);
+    yield* drafts.upsert({ ...(isLeft ? forNextCustomer(changed) : changed), updatedAt: nowAsDateString() });
   });
 }
 
