@@ -55,7 +55,7 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       onOpenChange={onClose}
       summary={{
         customerName: order.customerName,
-        garmentCount: garments.length,
+        garmentCount: liveGarments.length,
         bill: orderBill(view),
         amountPaid: totals.computedMoneyReceived.amount,
         cashRounding: totals.computedCashRounding.amount,

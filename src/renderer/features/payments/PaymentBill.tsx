@@ -12,6 +12,8 @@ import { fitsLargeType } from "#ui/utils/amounts.ts";
 export interface PaymentSummary {
   readonly customerName: string;
   readonly garmentCount: number;
+  /** As text. */
+  readonly promisedDay?: string | undefined;
   readonly bill: OrderBill;
   /** The money received so far, without any rounding. In minor units, as is the rounding. */
   readonly amountPaid: number;
@@ -37,6 +39,7 @@ export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillPr
       <Rows className="mt-screen grid-cols-[auto_1fr] [&_dd]:text-end">
         <Row label={t.paymentCustomer} value={<bdi className="font-title wrap-anywhere">{summary.customerName}</bdi>} />
         <Row label={t.orderGarments} value={summary.garmentCount} numeric />
+        {summary.promisedDay && <Row label={t.orderPromisedDate} value={<bdi>{summary.promisedDay}</bdi>} />}
       </Rows>
       <Separator className="my-field" />
       <Rows>

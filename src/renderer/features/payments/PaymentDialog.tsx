@@ -37,7 +37,9 @@ import {
 import { PaymentBill, type PaymentSummary } from "#ui/features/payments/PaymentBill.tsx";
 import { confirmLabel } from "#ui/features/payments/tender-rows.ts";
 import { Tenders } from "#ui/features/payments/Tenders.tsx";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { formatMoney } from "#ui/utils/amounts.ts";
 
 export interface PaymentDialogProps extends PaymentTerms {
   readonly open: boolean;
@@ -83,6 +85,8 @@ export function PaymentDialog(props: PaymentDialogProps) {
 function PaymentForm(props: PaymentDialogProps) {
   const t = useStrings();
   const { mode, open, saving, currencyCode, canTakePayment, isRevoked } = props;
+  const { total } = props.summary.bill;
+  const [openedAt] = useState(total);
   const [held, change] = useState(() => openForm(props));
   // Once the payment is written, the balance drops.
   const state = open && !saving ? followBalance(held, props) : held;
@@ -92,6 +96,7 @@ function PaymentForm(props: PaymentDialogProps) {
   const ownFigures = paymentFigures(state, props);
   const isBlocked = isRevoked || ownFigures.isBlocked || (state.payNow && refusals.anyRefused);
   const figures = { ...ownFigures, isBlocked };
+  const isFree = mode === "checkout" && props.balanceDue === 0 && !state.payNow;
 
   async function confirm() {
     if (isConfirming.current || !open || saving || figures.isBlocked) return;
@@ -139,10 +144,11 @@ function PaymentForm(props: PaymentDialogProps) {
           <div className="flex min-w-0 flex-1 flex-col">
             <h3 className="px-screen pt-group font-title">{t.paymentSection}</h3>
             <DialogScrollBody className="grid content-start gap-field overscroll-auto px-screen">
-              {mode === "checkout" && (
+              {isFree && <Alert role="status">{t.paymentNothingOwed}</Alert>}
+              {mode === "checkout" && !isFree && (
                 <PayWhen {...props} payNow={state.payNow} onChange={(payNow) => change({ ...state, payNow })} />
               )}
-              {!canTakePayment && <Alert role="status">{t.paymentNoCapability}</Alert>}
+              {!canTakePayment && !isFree && <Alert role="status">{t.paymentNoCapability}</Alert>}
               {state.payNow && (
                 <MoneyRefusalScope refusals={refusals}>
                   <Tenders {...{ state, change, figures, currencyCode }} terms={props} disabled={saving} />
@@ -152,6 +158,11 @@ function PaymentForm(props: PaymentDialogProps) {
             <DialogMessage className="grid gap-near px-screen pb-field">
               {/* Once the payment is written the balance drops, and the tenders would read as too much. */}
               {open && !saving && <BlockingMessages figures={figures} />}
+              {open && !saving && total.amount !== openedAt.amount && (
+                <Message tone="warning">
+                  {fill(t.paymentTotalChanged, { before: formatMoney(openedAt), now: formatMoney(total) })}
+                </Message>
+              )}
               {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
               {isRevoked && <Message tone="destructive">{t.syncDeviceRevoked}</Message>}
               {props.warning && <Message tone="warning">{props.warning}</Message>}
@@ -164,9 +175,12 @@ function PaymentForm(props: PaymentDialogProps) {
         <Button variant="outline" disabled={saving} onClick={() => props.onOpenChange(false)}>
           {t.paymentCancel}
         </Button>
-        <Button disabled={saving || figures.isBlocked} onClick={() => void confirm()}>
+        {/* Otherwise Cancel would be the first control, and get the Enter that follows F10. */}
+        <Button autoFocus={isFree} disabled={saving || figures.isBlocked} onClick={() => void confirm()}>
           <Check />
-          {saving ? t.paymentWorking : (props.confirmText ?? confirmLabel(mode, state.payNow, t))}
+          {saving
+            ? t.paymentWorking
+            : (props.confirmText ?? (isFree ? t.orderTake : confirmLabel(mode, state.payNow, t)))}
         </Button>
       </FlushDialogFooter>
     </div>

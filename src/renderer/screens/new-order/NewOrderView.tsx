@@ -19,7 +19,8 @@ import { Rail } from "#ui/screens/new-order/Rail.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
-import { useStrings } from "#ui/strings/language.tsx";
+import { useLanguage, useStrings } from "#ui/strings/language.tsx";
+import { weekdayDayText } from "#ui/utils/brand-dates.ts";
 
 export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
@@ -102,7 +103,9 @@ function ParkedButton({ model }: { readonly model: NewOrderModel }) {
 }
 
 function Checkout({ model: { brand, order, designWarnings, taking, saving } }: { readonly model: NewOrderModel }) {
-  const lines = order.draft.garments.map(({ goods, cloth }) => ({ goodsLine: goods, cloth }));
+  const { language } = useLanguage();
+  const { garments, promisedDeliveryDate } = order.draft;
+  const lines = garments.map(({ goods, cloth }) => ({ goodsLine: goods, cloth }));
   const isDeclared = useIsDeclared(order.draft.businessLine, lines);
   return (
     <PaymentDialog
@@ -111,7 +114,11 @@ function Checkout({ model: { brand, order, designWarnings, taking, saving } }: {
       mode="checkout"
       summary={{
         customerName: order.customer?.name ?? "",
-        garmentCount: order.draft.garments.length,
+        garmentCount: garments.length,
+        promisedDay:
+          order.promisesDate && promisedDeliveryDate
+            ? weekdayDayText(promisedDeliveryDate, brand, language)
+            : undefined,
         amountPaid: 0,
         bill: order.figures,
       }}

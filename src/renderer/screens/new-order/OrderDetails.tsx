@@ -1,5 +1,5 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
-import { isProductionLine, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { type BusinessDate, todayBusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
@@ -16,8 +16,9 @@ import { ForbiddenDiscount } from "#ui/features/order-rail/ForbiddenDiscount.tsx
 import { DISCOUNT_ID } from "#ui/screens/new-order/focus.ts";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
-import { useStrings } from "#ui/strings/language.tsx";
+import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
+import { weekdayDayText } from "#ui/utils/brand-dates.ts";
 
 export function discountErrorOf(
   { discountNotAllowed, discountTooBig }: OrderInProgress,
@@ -40,17 +41,17 @@ export function trialDayErrorOf(
 
 /** Discount, dates and label. */
 export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
-  const t = useStrings();
+  const { t, language } = useLanguage();
   const { terminal } = useBoot();
   const { brand, zone, order, writer, saving } = model;
+  const { promisesDate } = order;
   const { businessLine, discountAmount = 0, unreadDiscount, promisedDeliveryDate, trialDate, label = "" } = order.draft;
-  const promisesDate = !businessLine || isProductionLine(businessLine);
   // The section is closed at first, and would hide what stops the order.
   const mistake =
     ((unreadDiscount ?? discountErrorOf(order, t)) && t.orderDiscount) ||
     (order.isPromisePassed && t.orderPromisedDate) ||
     ((order.passedTrialId ?? order.lateTrialId) && t.trialGarmentLabel);
-  const isSet = discountAmount > 0 || (promisesDate && promisedDeliveryDate !== undefined) || label !== "";
+  const isSet = discountAmount > 0 || label !== "";
   const { calendarSystem, countryCode } = brand;
   const picker = { calendarSystem, countryCode, zone, bound: "future", disabled: saving } as const;
 
@@ -63,7 +64,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
 
   return (
     <details className="group/details">
-      <summary className="flex min-h-6 list-none items-center gap-near rounded-chip font-label">
+      <summary className="flex min-h-6 list-none flex-wrap items-center gap-near rounded-chip font-label">
         <span className="mirrored">
           <ChevronRight className="size-4 transition-[rotate] duration-(--motion-float) group-open/details:rotate-90" />
         </span>
@@ -72,6 +73,13 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
           <Badge variant="destructive">{mistake}</Badge>
         ) : (
           isSet && <Badge variant="secondary">{t.orderDetailsSet}</Badge>
+        )}
+        {/* It may be the last order's, and nobody unfolds the section to find that out. */}
+        {promisesDate && promisedDeliveryDate && (
+          <span className="ms-auto text-xs">
+            <span className="text-muted-foreground">{t.orderPromisedDate}</span>{" "}
+            <bdi>{weekdayDayText(promisedDeliveryDate, brand, language)}</bdi>
+          </span>
         )}
       </summary>
       <div className="grid gap-near pt-near">

@@ -1,5 +1,7 @@
 import { act } from "react";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { money } from "#shared/utils/money.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
@@ -16,6 +18,9 @@ import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order
 import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
 import { WORDS } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
+import { weekdayDayText } from "#ui/utils/brand-dates.ts";
 
 // The page's own memory would outlive the test's till.
 afterEach(() => localStorage.clear());
@@ -59,7 +64,7 @@ test("stock that is sold elsewhere while the customer pays blocks the order, and
   expect([dialog(), await orders(), await paid()]).toEqual([null, [], []]);
 });
 
-test("when a price rises while the customer pays, the till's own amount follows", async () => {
+test("when a price rises while the customer pays, the till's own amount follows, and the dialog says so", async () => {
   const { database, confirm, orders, paid } = await openPayment();
   await act(() =>
     database.product_variants.modify("cap", (cap) => ({
@@ -67,9 +72,36 @@ test("when a price rises while the customer pays, the till's own amount follows"
       price: { ...cap.price, amount: cap.price.amount + 50 },
     })),
   );
-  await untilShown("450");
+  const [before, now] = [400, 450].map((amount) => formatMoney(money(amount, "IRT"))) as [string, string];
+  await untilShown(fill(WORDS.paymentTotalChanged, { before, now }));
   await confirm();
   await vi.waitFor(async () => expect([(await orders())[0]?.paymentStatus, await paid()]).toEqual(["paid", [450]]));
+});
+
+test("an order that costs nothing is not called unpaid, and is taken with the next Enter", async () => {
+  const { database, draftId, press } = await openScreen("mens");
+  const price = { normal: money(0, "IRT"), rush: money(0, "IRT") };
+  await database.attribute_options.modify("shirt", (shirt) => ({ ...shirt, price }));
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await addDraftGarment(database, draftId, "normal", SHIRT);
+  await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
+  press("F10");
+  await untilShown(WORDS.paymentNothingOwed);
+  const focused = () => document.activeElement as HTMLElement;
+  await vi.waitFor(() => expect(focused().textContent).toBe(WORDS.orderTake));
+  expect(dialog()?.textContent).not.toContain(WORDS.paymentPayLaterHint);
+  act(() => focused().click());
+  await untilShown(WORDS.orderTakenBanner);
+});
+
+test("the promised day can be read beside the folded details, and again before the order is taken", async () => {
+  const { database, draftId, press, container } = await openScreen("mens");
+  const day = weekdayDayText("2099-05-17", (await database.brands.get(BRAND_ID)) as Brand, "fa");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID, promisedDeliveryDate: "2099-05-17" });
+  await addDraftGarment(database, draftId, "normal", SHIRT);
+  await vi.waitFor(() => expect(container.querySelector("summary")?.textContent).toContain(day));
+  press("F10");
+  await vi.waitFor(() => expect(dialog()?.textContent).toContain(day));
 });
 
 test("a till that is revoked while the customer pays takes neither order nor money", async () => {

@@ -70,6 +70,7 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
     promisedDeliveryDate: draft.promisedDeliveryDate,
     discount,
   };
+  const promisesDate = !businessLine || isProductionLine(businessLine);
   const isPriced = garments.length === 0 || priced !== undefined;
   const lateTrial = lateTrialOf(draft, businessLineWorkflow);
   // An order can be parked beyond the days that were chosen for it.
@@ -96,8 +97,8 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
     /** The first garment whose trial is after the day it is promised. */
     lateTrialId: lateTrial && garments[lateTrial - 1]?.orderDetailId,
     hasPassed,
-    isPromisePassed:
-      businessLine !== undefined && isProductionLine(businessLine) && hasPassed(draft.promisedDeliveryDate),
+    promisesDate,
+    isPromisePassed: businessLine !== undefined && promisesDate && hasPassed(draft.promisedDeliveryDate),
     /** The first garment whose trial day has passed. */
     passedTrialId:
       businessLine && offersTrial(businessLineWorkflow, businessLine)
