@@ -2,6 +2,7 @@ import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import type { ProductUnit } from "#shared/constants/products.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -13,6 +14,7 @@ import { type OnHandByVariant, onHandByVariant$ } from "#ui/db/stock/on-hand.ts"
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
+import { unitText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 
@@ -142,6 +144,7 @@ function Match({ product, variant, price, onHand, disabled, onPick }: MatchProps
         variantLabel={variantLabelFor(product, variant)}
         sku={variant.sku}
         price={price}
+        unit={product.unit}
       />
       <span className="shrink-0 text-xs">
         {variant.tracked
@@ -157,10 +160,12 @@ interface ClothIdentityProps {
   readonly variantLabel: string | undefined;
   readonly sku: string | undefined;
   readonly price: Money | undefined;
+  readonly unit: ProductUnit | undefined;
 }
 
-export function ClothIdentity({ title, variantLabel, sku, price }: ClothIdentityProps) {
+export function ClothIdentity({ title, variantLabel, sku, price, unit }: ClothIdentityProps) {
   const t = useStrings();
+  const length = unit && unitText(unit, t);
   return (
     <span className="min-w-0 flex-1">
       <span className="block truncate font-label">
@@ -168,7 +173,11 @@ export function ClothIdentity({ title, variantLabel, sku, price }: ClothIdentity
       </span>
       <span className="block text-xs text-muted-foreground">
         <Latin className="font-mono">{sku}</Latin>
-        {price && ` · ${fill(t.clothEachUnit, { price: formatMoney(price) })}`}
+        {price && " · "}
+        {price &&
+          (length
+            ? fill(t.clothPerUnit, { price: formatMoney(price), unit: length })
+            : fill(t.clothEachUnit, { price: formatMoney(price) }))}
       </span>
     </span>
   );

@@ -149,6 +149,7 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
           variantLabel={source ? variantLabelFor(source.product, source.variant) : view?.variantLabel}
           sku={source?.variant.sku ?? view?.sku}
           price={view?.unitPrice ?? (source && catalogue && priceOf(catalogue, source.variant).price)}
+          unit={source?.product.unit ?? view?.unit}
         />
         <Button
           variant="outline"

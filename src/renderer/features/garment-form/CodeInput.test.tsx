@@ -5,7 +5,7 @@ import { CodeInput } from "#ui/features/garment-form/CodeInput.tsx";
 
 function Host() {
   const [value, onChange] = useState("");
-  const codes = ["Lotus", "گلدان"];
+  const codes = ["Lotus", "گلدان", "12", "۲۴"];
   return <CodeInput {...{ value, onChange, codes }} aria-label="Code" disabled={false} invalid={false} maxLength={8} />;
 }
 
@@ -34,6 +34,9 @@ test.each([
   ["گل", { key: "ArrowLeft" }, "گلدان", false],
   ["گل", { key: "ArrowRight" }, "گل", true],
   ["rose", { key: "ArrowRight" }, "rose", true],
+  ["۱", { key: "Tab" }, "12", true],
+  ["۲", { key: "Tab" }, "۲۴", true],
+  ["۳", { key: "Tab" }, "۳", true],
 ])("typing %s and then pressing %j gives %s", (typed, key, value, hasUsualEffect) => {
   const { box, press } = typeCode(typed);
   expect([press(key), box.value]).toEqual([hasUsualEffect, value]);

@@ -1,7 +1,7 @@
 import { type ChangeEvent, type KeyboardEvent, type SyntheticEvent, useLayoutEffect, useRef, useState } from "react";
 import { cn } from "#ui/components/cn.ts";
 import { Input } from "#ui/components/Input.tsx";
-import { firstCompletion, firstStrongDir } from "#ui/features/garment-form/codes.ts";
+import { asKnownCode, firstCompletion, firstStrongDir } from "#ui/features/garment-form/codes.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
 
 interface CodeInputProps {
@@ -48,7 +48,7 @@ export function CodeInput({ value, onChange, codes, disabled, invalid, maxLength
     const { inputType = "" } = event.nativeEvent as Partial<InputEvent>;
     setAfterDeletion(inputType.startsWith("delete"));
     followCaret(event);
-    onChange(event.currentTarget.value);
+    onChange(asKnownCode(codes, event.currentTarget.value));
   }
 
   function acceptByKey(event: KeyboardEvent) {

@@ -1,6 +1,14 @@
 import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+
+/** Returns the typed text with ASCII digits if only so it is the beginning of a code. */
+export function asKnownCode(codes: readonly string[], typed: string): string {
+  const folded = foldDigitsToAscii(typed);
+  const begins = (text: string) => codes.some((code) => code.toLowerCase().startsWith(text.toLowerCase()));
+  return folded !== typed && !begins(typed) && begins(folded) ? folded : typed;
+}
 
 /** Returns the code that starts with the typed text, or `undefined` once the text is a whole code. */
 export function firstCompletion(codes: readonly string[], typed: string, maxLength = Infinity): string | undefined {

@@ -20,6 +20,7 @@ const en = {
   clothEachUnit: "{price} each",
   clothNewPrice:
     "The whole length will cost {price} each instead of {before}, and still will if it is shortened again. This adds {amount}.",
+  clothPerUnit: "{price} per {unit}",
   clothLeftAfter: "{qty} of {name} left at this branch after this ticket",
   clothBelowStock: "Goes {qty} below stock",
   clothBlocked: "Only {qty} left at this branch. Selling {len} needs a manager to approve.",
@@ -68,6 +69,7 @@ const fa: Translated<typeof en> = {
   clothEachUnit: "هر واحد {price}",
   clothNewPrice:
     "قیمت هر واحد برای تمام طول به جای {before} می‌شود {price} و اگر دوباره کوتاه شود هم همین می‌ماند. {amount} اضافه می‌شود.",
+  clothPerUnit: "هر {unit} {price}",
   clothLeftAfter: "پس از این سفارش، {qty} از {name} در این شعبه می‌ماند",
   clothBelowStock: "موجودی {qty} کم می‌آید",
   clothBlocked: "در این شعبه فقط {qty} مانده است. فروش {len} تأیید مدیر می‌خواهد.",
@@ -114,6 +116,7 @@ const ur: Translated<typeof en> = {
   clothEachUnit: "فی اکائی {price}",
   clothNewPrice:
     "پوری لمبائی کی فی اکائی قیمت {before} کے بجائے {price} ہو گی، اور دوبارہ کم کرنے پر بھی یہی رہے گی۔ اس سے {amount} کا اضافہ ہو گا۔",
+  clothPerUnit: "فی {unit} {price}",
   clothLeftAfter: "اس آرڈر کے بعد اس برانچ میں {name} کا {qty} بچے گا",
   clothBelowStock: "اسٹاک {qty} کم پڑے گا",
   clothBlocked: "اس برانچ میں صرف {qty} باقی ہے۔ {len} بیچنے کے لیے مینیجر کی منظوری چاہیے۔",
