@@ -171,6 +171,8 @@ test(
     await cashier.use(cashier.button(`2 ${t.orderAddSelectedGarments}`));
     await page.getByText(`${t.orderCopyNoCloth} 2`).waitFor();
     await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+    const withoutSizes = page.locator("[data-slot=alert]", { hasText: t.profileTakenBack });
+    await cashier.use(withoutSizes.getByRole("button", { name: t.dismiss }));
     await cashier.openPayment();
     const repeated = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
     await vi.waitFor(() => expect(garmentsOf(repeated)).toHaveLength(2), SYNCED);

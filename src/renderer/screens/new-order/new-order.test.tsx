@@ -472,7 +472,7 @@ test("a garment whose sizes left with another customer is not taken before someb
 
   await untilShown(WORDS.profileTakenBack);
   press("F10");
-  await untilShown(fill(WORDS.profileSizesMissing, { sizes: "Waist" }));
+  await untilShown(WORDS.orderIssueNumberRequired);
   await vi.waitFor(() => expect(document.activeElement).toBe(box("Waist")));
   expect(dialog()).toBeNull();
   await click(WORDS.dismiss);

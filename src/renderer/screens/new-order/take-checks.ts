@@ -1,4 +1,3 @@
-import { sizesMissing } from "#shared/business/customers/from-profile.ts";
 import { lineNeedsApproval, lineStopsOrder, type StockLine } from "#shared/business/stock/stock-line.ts";
 import { exceedsMoneyLimit } from "#shared/utils/money.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
@@ -41,8 +40,6 @@ export function firstObstacle(order: OrderInProgress, t: Strings): Obstacle | un
     const [issue] = issues;
     if (issue) return { notice: t.orderBlockedAnnounce, place: { kind: "garment", lineId, fieldId: issue.fieldId } };
   }
-  const unmeasured = firstUnmeasured(order, t);
-  if (unmeasured) return unmeasured;
   const goodsNote = goodsStopNote(order, t);
   const stoppedGoods = order.goods.find(lineStopsOrder);
   if (goodsNote && stoppedGoods) {
@@ -93,19 +90,6 @@ export function firstUnreadNumber({ draft, goods, refusals }: OrderInProgress, t
     if (clothPending && clothPending !== "fabric") {
       return { notice: clothPendingText(clothPending, t), place: { kind: "cloth", lineId } };
     }
-  }
-  return undefined;
-}
-
-/** A garment whose sizes left with an earlier customer would be cut to whatever its design has. */
-function firstUnmeasured({ work, chain }: OrderInProgress, t: Strings): Obstacle | undefined {
-  for (const { garment } of work) {
-    const missing = new Set(sizesMissing(garment).map(({ fieldId }) => fieldId));
-    const [first, ...others] = chain?.fields.filter(({ id }) => missing.has(id)) ?? [];
-    if (!first) continue;
-    const sizes = [first, ...others].map(({ label }) => label || t.orderUnnamedField).join(" · ");
-    const place = { kind: "garment", lineId: garment.orderDetailId, fieldId: first.id } as const;
-    return { notice: fill(t.profileSizesMissing, { sizes }), place };
   }
   return undefined;
 }

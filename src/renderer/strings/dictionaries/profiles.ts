@@ -53,9 +53,8 @@ const en = {
   profileReplaceBody: "These rows are replaced by the saved measurements:",
   profileReplaceConfirm: "Replace and use",
   profileFrom: "From",
-  profileTakenBack: "The other customer’s measurements were taken off this order.",
-  profileSizesMissing:
-    "This garment has no measurements of this customer yet: {sizes}. Enter them, or dismiss the notice above if none are needed.",
+  profileTakenBack:
+    "The other customer’s measurements were taken off this order. Enter this customer’s, or dismiss this if none are needed.",
   profileDiscardTitle: "Discard the measurements?",
   profileDiscardBody: "What was typed here is not saved yet.",
   profileSaveGarment: "Save measurements",
@@ -127,9 +126,8 @@ const fa: Translated<typeof en> = {
   profileReplaceBody: "این ردیف‌ها با اندازهٔ ذخیره‌شده جایگزین می‌شوند:",
   profileReplaceConfirm: "جایگزین کردن و استفاده",
   profileFrom: "اندازهٔ ذخیره‌شده:",
-  profileTakenBack: "اندازه‌های مشتری قبلی از این سفارش برداشته شد.",
-  profileSizesMissing:
-    "این لباس هنوز اندازه‌های این مشتری را ندارد: {sizes}. آن‌ها را وارد کنید، یا اگر لازم نیست پیام بالا را ببندید.",
+  profileTakenBack:
+    "اندازه‌های مشتری قبلی از این سفارش برداشته شد. اندازه‌های این مشتری را وارد کنید، یا اگر لازم نیست این پیام را ببندید.",
   profileDiscardTitle: "اندازه‌ها کنار گذاشته شود؟",
   profileDiscardBody: "آنچه اینجا نوشته‌اید هنوز ذخیره نشده است.",
   profileSaveGarment: "ذخیرهٔ اندازه",
@@ -200,9 +198,8 @@ const ur: Translated<typeof en> = {
   profileReplaceBody: "یہ خانے محفوظ ناپ سے بدل جائیں گے:",
   profileReplaceConfirm: "بدلیں اور لگائیں",
   profileFrom: "محفوظ ناپ:",
-  profileTakenBack: "پچھلے گاہک کے ناپ اس آرڈر سے ہٹا دیے گئے۔",
-  profileSizesMissing:
-    "اس لباس پر ابھی اس گاہک کے ناپ نہیں: {sizes}۔ انہیں درج کریں، یا ضرورت نہ ہو تو اوپر کا پیغام بند کریں۔",
+  profileTakenBack:
+    "پچھلے گاہک کے ناپ اس آرڈر سے ہٹا دیے گئے۔ اس گاہک کے ناپ درج کریں، یا ضرورت نہ ہو تو یہ پیغام بند کریں۔",
   profileDiscardTitle: "ناپ رد کریں؟",
   profileDiscardBody: "جو یہاں لکھا گیا وہ ابھی محفوظ نہیں ہوا۔",
   profileSaveGarment: "ناپ محفوظ کریں",

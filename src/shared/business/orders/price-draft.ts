@@ -1,3 +1,4 @@
+import { sizesMissing } from "#shared/business/customers/from-profile.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { type ComposedGarment, composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import { type GarmentIssue, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
@@ -96,7 +97,15 @@ export function priceDraft(
     const tier = goods ? "normal" : resolvePricingTier(sources.businessLineWorkflow, businessLine, garment.pricingTier);
     const result = goods
       ? { appliedAttributes: [], unitAmount: money(goods.amount, currencyCode), issues: [] }
-      : composeGarment({ chain, storeId, currencyCode, tier, entries: garment.entries });
+      : composeGarment({
+          chain,
+          storeId,
+          currencyCode,
+          tier,
+          entries: garment.entries,
+          // Without them it would be cut to whatever its design has.
+          measured: sizesMissing(garment).map(({ fieldId }) => fieldId),
+        });
     const row: DraftRow = {
       id: garment.orderDetailId,
       detailNumber: at + 1,

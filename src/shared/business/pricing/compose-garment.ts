@@ -16,6 +16,8 @@ export const agreedTermsFrom = (appliedAttributes: readonly AppliedAttribute[]):
 
 export interface GarmentToCompose extends PriceList {
   readonly entries: readonly GarmentEntry[];
+  /** Questions that need a number for this garment, although the form does not insist on one. */
+  readonly measured?: readonly string[] | undefined;
   /** For an amendment. Options that are still picked keep their price, even if they have been retired. */
   readonly agreed?: AgreedTerms | undefined;
   /** For an amendment that changes the tier: everything with a price is priced anew. */
@@ -94,12 +96,15 @@ function answerOf(
   field: AttributeField,
   entry: GarmentEntry | undefined,
   agreed: AppliedField | undefined,
-  prices: PriceList,
+  garment: GarmentToCompose,
 ): Answer {
   if (field.inputType === "TEXT") return textAnswer(field, entry?.textValue);
-  if (field.inputType === "NUMBER") return numberAnswer(field, entry);
+  if (field.inputType === "NUMBER") {
+    const isNeeded = field.numberRequired === true || garment.measured?.includes(field.id) === true;
+    return numberAnswer(field, isNeeded, entry);
+  }
   const picks = entry?.selectedOptions ?? [];
-  const { options, findings } = composeOptions(field, picks, agreed?.selectedOptions ?? [], prices);
+  const { options, findings } = composeOptions(field, picks, agreed?.selectedOptions ?? [], garment);
   if (options.length === 0) return { findings };
   return { value: { selectedOptions: options, ...subtotalOf(options.map((option) => option.lineTotal)) }, findings };
 }
@@ -110,13 +115,13 @@ function textAnswer({ textRequired, maxLength }: AttributeField, textValue: stri
   return { value: { textValue }, findings: tooLong ? [{ code: "text_too_long", expected: String(maxLength) }] : [] };
 }
 
-function numberAnswer(field: AttributeField, entry: Partial<GarmentEntry> = {}): Answer {
+function numberAnswer(field: AttributeField, isNeeded: boolean, entry: Partial<GarmentEntry> = {}): Answer {
   const { numberValue, textValue, unit = field.unit } = entry;
-  const { numberRequired, minValue = -Infinity, maxValue = Infinity } = field;
+  const { minValue = -Infinity, maxValue = Infinity } = field;
   // What was typed is no number. Without this, the garment would be made without that size.
   if (textValue) return { findings: [{ code: "number_unreadable" }] };
   if (numberValue === undefined || !Number.isFinite(numberValue)) {
-    return { findings: numberRequired ? [{ code: "number_required" }] : [] };
+    return { findings: isNeeded ? [{ code: "number_required" }] : [] };
   }
   const value = { numberValue, ...(unit && { unit }) };
   if (hasOtherUnit(value, field)) return { value, findings: [{ code: "number_in_other_unit" }] };
