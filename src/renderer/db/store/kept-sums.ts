@@ -8,6 +8,8 @@ import { askAll, putRecords, readRecords } from "#ui/db/store/requests.ts";
  * Sums over a collection's old documents, so that a figure of all years need not read all of them at every start. An id
  * begins with the time of its creation, so the documents of about twelve days share their first letters: a span. Every
  * write to a span replaces its sum by a new mark, in the same transaction, so no sum can be out of date.
+ *
+ * When you add a collection, raise its schema's version. Otherwise an older build could still write to it, without marks.
  */
 const SUMMED_COLLECTIONS: readonly string[] = ["designer_assignments", "fiscal_invoices"] satisfies AnyCollectionName[];
 
