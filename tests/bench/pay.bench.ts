@@ -28,7 +28,7 @@ async function timeFirstOpenings(size: "small" | "large", pace: Pace) {
   const till = await startStockedTill(size);
   try {
     const afterUpdate = await signInAndOpen(till, pace);
-    const { name, languageCode } = personWith(till, "store_manager");
+    const { name, languageCode = "en" } = personWith(till, "store_manager");
     const { page, t } = Cashier.at(till, languageCode);
     await page.getByRole("button", { name }).press("Enter");
     await page.getByRole("menuitem", { name: t.signOut, exact: true }).press("Enter");
