@@ -23,6 +23,8 @@ const faultSchema = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("proxy-error"), status: z.int().min(400).max(599), ...where }),
   /** Rows of a push are refused. Each row counts against `times`. */
   z.object({ kind: z.literal("refuse-row"), code, collection: z.string().optional(), ...where }),
+  /** The answer's date is wrong by `ms`. */
+  z.object({ kind: z.literal("wrong-clock"), ms: z.int(), ...where }),
   /** The event stream opens and sends nothing. */
   z.object({ kind: z.literal("silent-stream"), ...where }),
 ]);

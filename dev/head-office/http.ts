@@ -50,8 +50,6 @@ export async function listen(
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     let reply: Reply;
-    // Node's own header ignores a test's clock, and the till would follow it.
-    response.setHeader("date", new Date().toUTCString());
     try {
       reply = await replyTo(request, response);
     } catch (thrown) {
@@ -70,6 +68,9 @@ export async function listen(
     // Faults never apply to the developer commands.
     const trigger: Faults["trigger"] = (kind, place) =>
       path.startsWith("/dev/") ? undefined : faults.trigger(kind, place);
+    // Node's own header ignores a test's clock, and the till would follow it.
+    const wrongByMs = trigger("wrong-clock", path)?.ms ?? 0;
+    response.setHeader("date", new Date(Date.now() + wrongByMs).toUTCString());
     const slow = trigger("slow", path);
     if (slow) await wait(slow.ms);
     if (trigger("gone", path)) return CUT;

@@ -10,7 +10,11 @@ let endPushes = () => {};
 /** When the terminal last reached head office. `undefined` until the host has reported it. */
 export const useServerContact = (): ServerContact | undefined => useSyncExternalStore(latest.subscribe, latest.get);
 
-/** The same instant outside React. `undefined` also on an unpaired terminal. */
+/** True while nobody knows what day it is. */
+export const useIsTimeLost = (): boolean =>
+  useSyncExternalStore(latest.subscribe, () => latest.get()?.isTimeLost === true);
+
+/** The instant of the contact, outside React. `undefined` also on an unpaired terminal. */
 export function serverContactAt(): string | undefined {
   const contact = latest.get()?.contact;
   return contact?.exempt === false ? contact.lastServerContactAt : undefined;

@@ -3,7 +3,6 @@ import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
-import { currentTime } from "#shared/utils/current-time.ts";
 import { keptRecordOf } from "#ui/db/customers/phones.ts";
 import { retryForChangedCustomers } from "#ui/db/outbox/outbox.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
@@ -72,9 +71,9 @@ export async function waitForCustomers(
 function isExpected(store: DocumentStore, customerId: string): boolean {
   const since = lackingSince.get(store) ?? new Map<string, number>();
   lackingSince.set(store, since);
-  const first = since.get(customerId) ?? currentTime();
+  const first = since.get(customerId) ?? performance.now();
   since.set(customerId, first);
-  return Math.abs(currentTime() - first) < KEPT_RECORD_PATIENCE_MS;
+  return performance.now() - first < KEPT_RECORD_PATIENCE_MS;
 }
 
 const nameKept = (store: DocumentStore, collection: CollectionName, kept: ReadonlyMap<string, string>): Promise<void> =>

@@ -1,7 +1,6 @@
 import { log, type Outcome, tryInvoke } from "#bridge/page/client.ts";
 import type { CompanionPrintMode } from "#shared/constants/companion.ts";
 import { type AppError, toAppError } from "#shared/errors.ts";
-import { currentTime } from "#shared/utils/current-time.ts";
 import { createQueue } from "#shared/utils/queue.ts";
 import { QueueStore } from "#ui/features/print-requests/queue-store.ts";
 import { Reporter } from "#ui/features/print-requests/reporter.ts";
@@ -174,7 +173,7 @@ export class RequestConsumer {
   }
 
   #noteSeen(requests: readonly AnyPrintRequest[]): void {
-    for (const { id } of requests) if (!this.#firstSeen.has(id)) this.#firstSeen.set(id, currentTime());
+    for (const { id } of requests) if (!this.#firstSeen.has(id)) this.#firstSeen.set(id, performance.now());
   }
 
   async #takeAll(requests: readonly AnyPrintRequest[]): Promise<void> {
@@ -189,7 +188,7 @@ export class RequestConsumer {
 
   /** After the grace period the request is claimed and fails, so that the phone is told why nothing was printed. */
   #leaveForAnotherTill(id: string): boolean {
-    const graceLeftMs = HALTED_GRACE_MS - (currentTime() - (this.#firstSeen.get(id) ?? 0));
+    const graceLeftMs = HALTED_GRACE_MS - (performance.now() - (this.#firstSeen.get(id) ?? 0));
     if (graceLeftMs <= 0) return false;
     if (!this.#haltNoted.has(id)) {
       this.#haltNoted.add(id);

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
 import { useReplication } from "#ui/boot/replication.ts";
-import { useServerContact } from "#ui/boot/server-contact.ts";
+import { useIsTimeLost, useServerContact } from "#ui/boot/server-contact.ts";
 import { branchZone$ } from "#ui/db/attendance/board.ts";
 import { usePairedBranch } from "#ui/features/attendance/contexts.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
@@ -13,21 +13,23 @@ import { TimeQuestion } from "#ui/screens/sign-in/TimeQuestion.tsx";
 const PATIENCE_MS = 3000;
 
 /** A route guard: while nobody knows what day it is, the till asks before anything can be dated. */
-export const RequireKnownTime = () => (useServerContact()?.isTimeLost ? <UnknownTime /> : <Outlet />);
+export const RequireKnownTime = () => (useIsTimeLost() ? <UnknownTime /> : <Outlet />);
 
 function UnknownTime() {
   const brand = useBrand();
   const zone = useStream(branchZone$, usePairedBranch());
   const reading = useServerContact()?.clockReading;
   const isOffline = useReplication().connection.failureCode !== undefined;
-  const [isLate, setLate] = useState(false);
+  const [isAsking, setAsking] = useState(false);
+  // The question stays while the till tries to connect again.
+  if (isOffline && !isAsking) setAsking(true);
   useEffect(() => {
-    const timer = setTimeout(() => setLate(true), PATIENCE_MS);
+    const timer = setTimeout(() => setAsking(true), PATIENCE_MS);
     return () => clearTimeout(timer);
   }, []);
 
   // Before its first data the till cannot sell anything.
   if (zone === null) return <Outlet />;
-  if (!brand || !zone || !reading || !(isOffline || isLate)) return <Loading isPage />;
+  if (!brand || !zone || !reading || !isAsking) return <Loading isPage />;
   return <TimeQuestion brand={brand} zone={zone} reading={reading} />;
 }
