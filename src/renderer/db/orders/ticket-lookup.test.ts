@@ -1,6 +1,11 @@
 import { firstValueFrom } from "rxjs";
 import { beforeEach, expect, test, vi } from "vitest";
-import { garmentTermSelector$, type TicketLookup, ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts";
+import {
+  garmentTermSelector$,
+  orderOfReceipt$,
+  type TicketLookup,
+  ticketLookup$,
+} from "#ui/db/orders/ticket-lookup.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID as brandId, openTestTill } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -60,6 +65,17 @@ test("a garment's number is found when it was copied out of one of our own sente
     detailNumber: 1,
     garments: [{ id: "shirt" }],
   });
+});
+
+test("the number of a receipt leads to its order, unless that order has the same number", async () => {
+  const pay = (paymentNumber: number) =>
+    database.payments.insert(
+      documentFor("payments", { id: `p${paymentNumber}`, brandId, orderId: "T1/12", deviceCode: "T1", paymentNumber }),
+    );
+  await Promise.all([pay(7), pay(12)]);
+  const found = (term: string) => firstValueFrom(orderOfReceipt$(database, { brandId, term }));
+  expect(await found("t1-7")).toMatchObject({ receipt: "T1-0007", order: { id: "T1/12" } });
+  expect(await Promise.all(["T1-12", "T1-7-1", "T1-8", "7", "Omid"].map(found))).toEqual(Array(5).fill(undefined));
 });
 
 test("another till's ticket is here as soon as its order arrives", async () => {

@@ -130,6 +130,29 @@ function otherBranch$(database: TillDatabase, label: string, storeIds: readonly 
   );
 }
 
+/**
+ * Emits the order whose receipt has the number in the term. Receipts and orders are counted apart but numbered alike, so
+ * the order with that number is usually another one.
+ */
+export const orderOfReceipt$ = (
+  database: TillDatabase,
+  { brandId, term }: Term,
+): Observable<{ readonly receipt: string; readonly order: Order } | undefined> =>
+  ticketIn$(database, { brandId, term }).pipe(
+    switchMap((parts) => {
+      if (!parts || parts.detailNumber !== undefined) return of(undefined);
+      const { deviceCode, orderNumber } = parts;
+      const selector = { brandId, deviceCode, paymentNumber: orderNumber };
+      return database.payments.find({ selector, index: ["brandId", "deviceCode", "paymentNumber"] }).$.pipe(
+        switchMap(([payment]) => (payment ? database.orders.get$(payment.orderId) : of(undefined))),
+        map((order) => {
+          const receipt = formatOrderNumber({ deviceCode, orderNumber });
+          return order && formatOrderNumber(order) !== receipt ? { receipt, order } : undefined;
+        }),
+      );
+    }),
+  );
+
 const storesOf = (documents: readonly { readonly storeId: string }[]): readonly string[] => [
   ...new Set(documents.map(({ storeId }) => storeId)),
 ];

@@ -23,6 +23,7 @@ import { FinderResults, optionId } from "#ui/features/order-finder/FinderResults
 import { OrderPreview } from "#ui/features/order-finder/OrderPreview.tsx";
 import { type FinderMode, type FinderModel, useOrderFinder } from "#ui/features/order-finder/useOrderFinder.ts";
 import { termNamesGarment } from "#ui/features/ticket-lookup/garment-mark.ts";
+import { ReceiptNote } from "#ui/features/ticket-lookup/ReceiptNote.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -83,6 +84,9 @@ export function OrderFinder({ onClose, mode = { kind: "open" } }: OrderFinderPro
             )}
             <div aria-live="polite" aria-busy={finder.isBusy} className="flex min-h-24 flex-col border-t">
               <FinderResults {...{ finder, mode, brand, listId, onClose }} />
+              {list && mode.kind === "open" && (
+                <ReceiptNote term={list.term} className="border-t px-group py-near" onNavigate={onClose} />
+              )}
             </div>
             {mode.kind === "copy" && (
               <FlushDialogFooter>

@@ -52,6 +52,7 @@ import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useOrderView, useShelfLabels } from "#ui/hooks/orders.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { useSession } from "#ui/session/session-value.ts";
+import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
@@ -199,9 +200,7 @@ function PreviewHead({ view, brand, outcome, onBack }: PreviewHeadProps) {
           <ArrowLeft className="mirrored" />
           {t.back}
         </Button>
-        <h3 className="text-xl font-title">
-          <OrderNumber order={order} />
-        </h3>
+        <h3 className="text-xl font-title">{fillNodes(t.orderNumbered, { number: <OrderNumber order={order} /> })}</h3>
         <OrderStatusBadge status={orderStatusOf(order, garments)} />
         <PaymentStatusBadge totals={totals} />
       </div>

@@ -32,7 +32,7 @@ async function openFinder(mode: FinderMode) {
 }
 
 const options = () => [...document.querySelectorAll("[role=option]")];
-const previewed = () => document.querySelector("h3")?.textContent;
+const previewed = () => /\w+-\d+/.exec(document.querySelector("h3")?.textContent ?? "")?.[0];
 
 function scan(ticket: string) {
   const box = document.querySelector<HTMLInputElement>("[role=combobox]");

@@ -273,7 +273,9 @@ function Receipt({
   return (
     <div className="grid gap-tight rounded-card border p-field">
       <p className="flex justify-between gap-near">
-        <Latin className="font-mono font-title">{target.receiptNumber}</Latin>
+        <span>
+          {t.paymentKindReceipt} <Latin className="font-mono font-title">{target.receiptNumber}</Latin>
+        </span>
         <span>
           {t.paymentRefundMaxHint} {text(target.remaining)}
         </span>

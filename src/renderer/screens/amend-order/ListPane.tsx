@@ -61,6 +61,9 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
         <Rows>
           <BillRows bill={orderBill(model.view)} />
           <Row label={t.orderPayable} value={<MoneyText money={totals.computedTotal} />} />
+          {totals.computedAmountPaid.amount > 0 && (
+            <Row label={t.orderAmountPaid} value={<MoneyText money={totals.computedAmountPaid} />} />
+          )}
           <Row strong label={t.orderBalanceDue} value={<OrderBalance totals={totals} />} />
         </Rows>
       </div>

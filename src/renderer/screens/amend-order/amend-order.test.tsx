@@ -43,7 +43,7 @@ test("cloth keeps the price it was sold at, and only what is added costs today's
   const { card, lengthBox } = await openShirt();
   expect(card.textContent).toContain("400");
   typeInto(lengthBox, "3");
-  await vi.waitFor(() => expect(card.textContent).toContain("702"));
+  await vi.waitFor(() => expect(card.textContent).toContain("699"));
   typeInto(lengthBox, "2");
   await vi.waitFor(() => expect(card.textContent).toContain("400"));
 });

@@ -39,6 +39,7 @@ import { PaymentHistoryCard } from "#ui/screens/orders/PaymentHistoryCard.tsx";
 import { SummaryCard } from "#ui/screens/orders/SummaryCard.tsx";
 import { TotalsCard } from "#ui/screens/orders/TotalsCard.tsx";
 import { type SummaryModel, useOrderSummary } from "#ui/screens/orders/useOrderSummary.ts";
+import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
@@ -60,6 +61,7 @@ interface ModelProps {
 }
 
 function OrderSummary({ view, brand }: { readonly view: OrderView; readonly brand: Brand }) {
+  const t = useStrings();
   const model = useOrderSummary(view, brand);
   const { order, garments } = view;
   return (
@@ -67,7 +69,7 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
       <ScreenHeader
         title={
           <span className="flex items-center gap-field">
-            <OrderNumber order={order} />
+            <span>{fillNodes(t.orderNumbered, { number: <OrderNumber order={order} /> })}</span>
             <OrderStatusBadge status={orderStatusOf(order, garments)} />
           </span>
         }

@@ -8,6 +8,7 @@ import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { ReceiptNote } from "#ui/features/ticket-lookup/ReceiptNote.tsx";
 import { useScanBox } from "#ui/hooks/useScanBox.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
@@ -68,6 +69,7 @@ export function OrdersScreen() {
         </FilterBar>
         <div ref={results} aria-live="polite" aria-busy={!model.list} className="grid grid-cols-1 gap-field">
           <OrderResults model={model} />
+          {model.list && <ReceiptNote term={model.list.term} className="text-center" />}
         </div>
       </ScreenBody>
     </Screen>

@@ -156,10 +156,10 @@ function PaymentRow({ payment, brand, reverses, refusal, onVoid }: PaymentRowPro
     <li className="py-near last:pb-0">
       <div className="flex min-h-control flex-wrap items-center gap-x-near">
         <Icon className="size-4 shrink-0 text-muted-foreground" />
-        <ReceiptNumber payment={payment} />
         <Badge variant={isRefund ? "warning" : "secondary"}>
           {isRefund ? t.paymentKindRefund : t.paymentKindReceipt}
         </Badge>
+        <ReceiptNumber payment={payment} />
         {cancelledAt && <Badge variant="destructive">{t.paymentVoidedBadge}</Badge>}
         <span className="ms-auto flex items-center gap-near">
           {onVoid && (
@@ -226,7 +226,8 @@ function VoidConfirm({ payment, write, onConfirm, onClose }: VoidConfirmProps) {
       onClose={onClose}
     >
       <p className="font-title">
-        <ReceiptNumber payment={payment} /> — <MoneyText money={payment.amount} />
+        {payment.type === "refund" ? t.paymentKindRefund : t.paymentKindReceipt} <ReceiptNumber payment={payment} /> —{" "}
+        <MoneyText money={payment.amount} />
       </p>
       <ReasonBox
         autoFocus

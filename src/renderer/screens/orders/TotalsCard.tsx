@@ -77,8 +77,20 @@ function PaidRows({ view: { payments, totals } }: { readonly view: OrderView }) 
   return (
     <>
       {rounding.amount > 0 && <Row label={t.orderCashRounding} value={<MoneyText money={rounding} sign="−" />} />}
-      <Row label={t.orderAmountPaid} value={<MoneyText money={totals.computedMoneyReceived} />} />
-      {refunded > 0 && <Row label={t.orderRefunded} value={<MoneyText money={money(refunded, due.currencyCode)} />} />}
+      <Row
+        label={
+          <>
+            {t.orderAmountPaid}
+            {/* Among the amounts it would be taken off a second time. */}
+            {refunded > 0 && (
+              <span className="block text-xs">
+                {t.orderRefunded} <MoneyText money={money(refunded, due.currencyCode)} />
+              </span>
+            )}
+          </>
+        }
+        value={<MoneyText money={totals.computedMoneyReceived} />}
+      />
       <Row
         label={t.orderBalanceDue}
         value={

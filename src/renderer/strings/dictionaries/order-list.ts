@@ -2,11 +2,11 @@ import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
 const en = {
   ordersTitle: "Orders",
-  ordersSearchPlaceholder: "Ticket number, name or phone",
+  ordersSearchPlaceholder: "Order number, name or phone",
   ordersSearchHint: "Scan a ticket, or type its number or the customer.",
   ordersFilterTakenBy: "Taken by",
   filterAll: "All",
-  ordersColumnTicket: "Ticket",
+  ordersColumnTicket: "Order",
   ordersColumnCustomer: "Customer",
   ordersColumnGarments: "Garments",
   ordersColumnWork: "Work",

@@ -6,7 +6,7 @@ const en = {
   paymentKindReceipt: "Receipt",
   paymentKindRefund: "Refund",
   paymentTakenBy: "taken by",
-  paymentRefundOfLabel: "Refund of",
+  paymentRefundOfLabel: "Refund of receipt",
   paymentRefundAction: "Refund",
   paymentRefundTitle: "Give money back",
   paymentRefundDescription: "Every refund comes off a receipt of this order.",

@@ -11,7 +11,7 @@ const en = {
 
   retFindHeading: "Find the sale",
   retFindSub: "Scan the receipt or the tag of the piece, or type the customer’s phone number.",
-  retScanLabel: "Ticket number, barcode or phone",
+  retScanLabel: "Order number, barcode or phone",
   retFindBtn: "Find",
   retLoadingTicket: "Looking for the sale…",
   retHintReceipt: "With the receipt: scan its barcode, or type the ticket number.",

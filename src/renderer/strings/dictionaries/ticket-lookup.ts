@@ -23,6 +23,7 @@ const en = {
   ticketHiddenByFilters: "The other filters hide it.",
   ticketClearOtherFilters: "Clear the other filters",
   ticketThisGarment: "This garment",
+  ticketIsReceipt: "Receipt {receipt} belongs to order {order}.",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -48,6 +49,7 @@ const fa: Translated<typeof en> = {
   ticketHiddenByFilters: "فیلترهای دیگر آن را پنهان کرده‌اند.",
   ticketClearOtherFilters: "پاک کردن فیلترهای دیگر",
   ticketThisGarment: "همین لباس",
+  ticketIsReceipt: "رسید {receipt} مربوط به سفارش {order} است.",
 };
 
 const ur: Translated<typeof en> = {
@@ -73,6 +75,7 @@ const ur: Translated<typeof en> = {
   ticketHiddenByFilters: "دوسرے فلٹرز نے اسے چھپا رکھا ہے۔",
   ticketClearOtherFilters: "دوسرے فلٹرز ہٹائیں",
   ticketThisGarment: "یہی لباس",
+  ticketIsReceipt: "رسید {receipt} آرڈر {order} کی ہے۔",
 };
 
 export const ticketLookup = dictionary({ en, fa, ur });
