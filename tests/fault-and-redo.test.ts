@@ -34,8 +34,9 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
     }
 
     await actAt(t.navGarments, tag, t.designFaultFixTitle);
-    await cashier.waitForFocus(dialog().getByRole("button", { name: step.designerName, pressed: true }));
-    await cashier.enter(dialog().getByRole("textbox", { name: t.faultFixQ }), "The left seam is open");
+    await dialog().getByRole("button", { name: step.designerName, pressed: true }).waitFor();
+    await cashier.waitForFocus(dialog().getByRole("textbox", { name: t.faultFixQ }));
+    await cashier.type("The left seam is open");
     await shoot("fix");
     await confirm();
 

@@ -87,8 +87,7 @@ function FaultChoices({
       {!isWithMaker && (
         <Group heading={recut ? t.faultWhoCutIt : t.faultWhoDidIt}>
           {maker ? (
-            // The dialog opened before there was anybody to focus.
-            <ArtisanChoice autoFocus tag={t.designFaultFixTag} {...choiceProps(model, maker)} />
+            <ArtisanChoice tag={t.designFaultFixTag} {...choiceProps(model, maker)} />
           ) : (
             <NoArtisans title={makerName} hint={t.faultNotOnList} />
           )}

@@ -12,7 +12,6 @@ interface ArtisanChoiceProps {
   readonly isChosen: boolean;
   readonly disabled: boolean;
   readonly tag?: string | undefined;
-  readonly autoFocus?: boolean;
   readonly onPick: (artisanId: string) => void;
 }
 

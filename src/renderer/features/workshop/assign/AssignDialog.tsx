@@ -111,6 +111,8 @@ function Choosing({ model }: Props) {
       {offer.isFault && offer.candidates.length > 0 && (
         <Field label={t.faultFixQ} hint={t.trialArtisanNoteHint}>
           <Textarea
+            // It can appear after the dialog has opened, when the fault has been read.
+            autoFocus
             rows={2}
             maxLength={MAX_LONG_TEXT_LENGTH}
             dir={model.faultNote ? "auto" : undefined}
