@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { Cashier, personWith } from "../cashier.ts";
-import type { RunningTill } from "../running-till.ts";
 import { startStockedTill } from "../stocked-till.ts";
 import { median, textOf, timeKey } from "./keys.ts";
 import { recordWait } from "./waits.ts";
@@ -18,37 +17,15 @@ const timeToOpen = (link: string, parts: readonly string[]) => `new Promise((don
   look();
 })`;
 
-interface Pace {
-  readonly keyMs: number;
-  readonly menuMs: number;
-}
-
-/** The first opening after the program was installed or updated, and the first one of the next day. */
-async function timeFirstOpenings(size: "small" | "large", pace: Pace) {
-  const till = await startStockedTill(size);
-  try {
-    const afterUpdate = await signInAndOpen(till, pace);
-    const { name, languageCode = "en" } = personWith(till, "store_manager");
-    const { page, t } = Cashier.at(till, languageCode);
-    await page.getByRole("button", { name }).press("Enter");
-    await page.getByRole("menuitem", { name: t.signOut, exact: true }).press("Enter");
-    await page.locator("input[type=password]").waitFor();
-    await till.quit();
-    await till.start();
-    await till.page.locator("input[type=password]").waitFor();
-    return { afterUpdate, nextDay: await signInAndOpen(till, pace) };
-  } finally {
-    await till.stop();
-  }
-}
-
 /**
  * Signs in and opens the payouts, all within the page: head office runs in this process and holds it up for seconds,
  * which would give the till that much time to prepare.
  */
-function signInAndOpen(till: RunningTill, pace: Pace): Promise<number> {
-  const texts = [personWith(till, "store_manager").username, STAFF_PASSWORD];
-  return till.page.evaluate<number>(`(async () => {
+async function timeFirstOpening(size: "small" | "large", pace: { keyMs: number; menuMs: number }): Promise<number> {
+  const till = await startStockedTill(size);
+  try {
+    const texts = [personWith(till, "store_manager").username, STAFF_PASSWORD];
+    return await till.page.evaluate<number>(`(async () => {
       const pause = (ms) => new Promise((done) => setTimeout(done, ms));
       for (const [at, text] of ${JSON.stringify(texts)}.entries()) {
         document.querySelectorAll("form input")[at].focus();
@@ -63,18 +40,21 @@ function signInAndOpen(till: RunningTill, pace: Pace): Promise<number> {
       await pause(${pace.menuMs});
       return ${timeToOpen(PAYOUTS_LINK, [BALANCES, NEWEST_PAYOUT])};
     })()`);
+  } finally {
+    await till.stop();
+  }
 }
 
 test.each(["small", "large"] as const)(
   "%s shop: the payouts open within 500 ms after the program's first sign-in, at a quick person's pace",
   async (size) => {
-    const byPerson = await timeFirstOpenings(size, { keyMs: 200, menuMs: 1000 });
-    const unprepared = await timeFirstOpenings(size, { keyMs: 0, menuMs: 0 });
-    console.log("after the first sign-in:", { byPerson, unprepared });
-    recordWait("Payouts: opens a second after the program's first sign-in", { [size]: byPerson.nextDay }, 500);
-    recordWait("Payouts: the same in a new version's first hour", { [size]: byPerson.afterUpdate });
-    recordWait("Payouts: opens before anything was read in the background", { [size]: unprepared.nextDay }, 500);
-    expect(byPerson.nextDay).toBeLessThan(500);
+    const byPerson = await timeFirstOpening(size, { keyMs: 200, menuMs: 1000 });
+    // Nothing has been read in the background yet, so this is the time of reading every spell.
+    const unprepared = await timeFirstOpening(size, { keyMs: 0, menuMs: 0 });
+    console.log(`after the first sign-in: ${byPerson} ms by a person, ${unprepared} ms without any pause`);
+    recordWait("Payouts: opens a second after the program's first sign-in", { [size]: byPerson }, 500);
+    recordWait("Payouts: opens before anything was read in the background", { [size]: unprepared }, 500);
+    expect(byPerson).toBeLessThan(500);
   },
   1_200_000,
 );

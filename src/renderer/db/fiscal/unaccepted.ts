@@ -1,8 +1,6 @@
 import { combineLatest, interval, map, type Observable, startWith } from "rxjs";
 import { fiscalStatus, isFiscalOverdue } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
-import { DAY_MS } from "#shared/constants/durations.ts";
-import { currentTime } from "#shared/utils/current-time.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
@@ -10,7 +8,6 @@ import { projection } from "#ui/db/projection.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 const OVERDUE_TICK_MS = 60_000;
-const RECENT_DAYS = 30;
 
 /** One till of one branch. */
 export interface FiscalScope extends Branch {
@@ -34,22 +31,12 @@ export const unacceptedRecords$ = (database: TillDatabase, scope: FiscalScope): 
     ),
   );
 
-/**
- * No index tells these records from the others, so all recent ones are read once. Afterwards the change feed tells which
- * are still unaccepted.
- */
+/** No index tells these records from the others, so all are read once, and the change feed keeps the few that matter. */
 const unacceptedAtBranch$ = keptForSession((database, { brandId, storeId }) =>
-  projection(
-    database,
-    "fiscal_invoices",
-    (record) =>
-      record.brandId === brandId && record.storeId === storeId && fiscalStatus(record) !== "accepted"
-        ? record
-        : undefined,
-    {
-      name: `${import.meta.url} ${brandId} ${storeId}`,
-      since: new Date(currentTime() - RECENT_DAYS * DAY_MS).toISOString(),
-    },
+  projection(database, "fiscal_invoices", (record) =>
+    record.brandId === brandId && record.storeId === storeId && fiscalStatus(record) !== "accepted"
+      ? record
+      : undefined,
   ),
 );
 

@@ -14,7 +14,7 @@ import {
 import { dismissRefused } from "#ui/db/outbox/outbox.ts";
 import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
-import { KEPT_SUMS_TABLE, REPLICATION_TABLE, SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
+import { REPLICATION_TABLE, SET_ASIDE_TABLE } from "#ui/db/store/internal-tables.ts";
 import { ALL_COLLECTIONS, type Model, TILL_MODEL } from "#ui/db/store/model.ts";
 import { putRecords, readRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -121,15 +121,6 @@ test("an upgrade between a restore and the first pull migrates the states by whi
   const after = await reopen(buildOf(1, renotedTo(1)));
   const { value: records } = await after.transact("readonly", ["customers"], () => readRecords("customers"));
   expect(documentNotesOf(records[0])).toMatchObject({ heldBefore: { notes: "new a" }, sentBefore: { notes: "new b" } });
-});
-
-test("an upgrade drops the kept sums, because it may change what they add up", async () => {
-  const sums = async (till: TillDatabase) =>
-    (await till.transact("readonly", [KEPT_SUMS_TABLE], () => readRecords(KEPT_SUMS_TABLE))).value;
-  const before = await reopen(buildOf(0));
-  await before.change([KEPT_SUMS_TABLE], () => putRecords(KEPT_SUMS_TABLE, [{ id: "designer_assignments|01AB" }]));
-  expect(await sums(before)).toHaveLength(1);
-  expect(await sums(await reopen(buildOf(1, passThrough)))).toEqual([]);
 });
 
 test("a new local index is built over the stored documents, without a new schema version", async () => {

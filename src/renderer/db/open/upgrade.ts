@@ -8,13 +8,7 @@ import type { State } from "#ui/db/merge/state.ts";
 import { type CollectionUpgrade, stepsBetween, upgradesFrom } from "#ui/db/open/stored-schemas.ts";
 import { finishUpgrade, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
 import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
-import {
-  KEPT_SUMS_TABLE,
-  REPLICATION_TABLE,
-  SCHEMAS_TABLE,
-  SET_ASIDE_TABLE,
-  tablesOf,
-} from "#ui/db/store/internal-tables.ts";
+import { REPLICATION_TABLE, SCHEMAS_TABLE, SET_ASIDE_TABLE, tablesOf } from "#ui/db/store/internal-tables.ts";
 import type { Model } from "#ui/db/store/model.ts";
 import { plainCopy, sameJson } from "#ui/db/store/plain.ts";
 import type { StoragePort, StoredRecord, Steps } from "#ui/db/store/port.ts";
@@ -90,8 +84,6 @@ function* upgradeAll(model: Model, upgrades: readonly CollectionUpgrade[], setAs
     totals.set(collection, total);
     if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total });
   }
-  // An upgrade converts documents without marking their spans.
-  yield* deleteRecords(KEPT_SUMS_TABLE, yield* readIds(KEPT_SUMS_TABLE));
   for (const upgrade of upgrades) {
     if (upgrade.rewrites) yield* rewrite(model, upgrade, totals.get(upgrade.collection) ?? 0, setAside);
     if (upgrade.from !== undefined) yield* takeBackSetAside(model, upgrade.collection);

@@ -1,12 +1,10 @@
 import { distinctUntilChanged, filter, map, Observable, tap } from "rxjs";
 import { workKeyOf } from "#shared/business/pay/earned-twice.ts";
-import { earnedAtBranch, type EarnedSpell, EarningsTally } from "#shared/business/pay/earnings-tally.ts";
+import { earnedAtBranch, EarningsTally } from "#shared/business/pay/earnings-tally.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
-import { addMoney } from "#shared/utils/money.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
-import { newId } from "#ui/db/ids.ts";
 import { followDocuments } from "#ui/db/projection.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -46,30 +44,16 @@ const earningsOrProgress$ = keptForSession(
       let isRead = false;
       let spellsRead = 0;
 
-      const earnedBy = (spell: DesignerAssignment | undefined) =>
-        spell?.brandId === brandId ? earnedAtBranch(spell, storeId) : undefined;
-
-      function visit(id: string, spell: DesignerAssignment | undefined, summed?: DesignerAssignment): void {
-        const earned = earnedBy(spell);
-        earnings.separate(id, earnedBy(summed));
+      function visit(id: string, document: DesignerAssignment | undefined): void {
+        const spell = document?.brandId === brandId ? document : undefined;
+        const earned = spell && earnedAtBranch(spell, storeId);
         earnings.set(id, earned);
         if (spell?.endedAt && earned && spell.endedAt >= recentSince) recentWork.set(id, workKeyOf(spell));
         else recentWork.delete(id);
         if (!isRead && ++spellsRead % PROGRESS_STEP === 0) subscriber.next(spellsRead);
       }
 
-      return followDocuments(database, "designer_assignments", visit, {
-        name: `${import.meta.url} ${brandId} ${storeId}`,
-        since: recentSince,
-        start: () => new Map<string, EarnedSpell>(),
-        add(sum, spell) {
-          const earned = earnedBy(spell);
-          if (earned) addEarned(sum, spell.id, earned);
-        },
-        take(sum) {
-          for (const [id, earned] of sum) earnings.set(earned.isSetByHand ? id : newId(), earned);
-        },
-      })
+      return followDocuments(database, "designer_assignments", visit, { inAnyOrder: true })
         .pipe(
           tap(() => (isRead = true)),
           map(() => ({ earnings, recentWork })),
@@ -77,14 +61,6 @@ const earningsOrProgress$ = keptForSession(
         .subscribe(subscriber);
     }),
 );
-
-/** All that one artisan earned becomes one entry, except spells priced by hand, which the ledger counts one by one. */
-function addEarned(sum: Map<string, EarnedSpell>, spellId: string, earned: EarnedSpell): void {
-  const { designerId, commissionAmount, isSetByHand } = earned;
-  const entry = isSetByHand ? spellId : `${designerId} ${commissionAmount.currencyCode}`;
-  const others = sum.get(entry)?.commissionAmount;
-  sum.set(entry, others ? { ...earned, commissionAmount: addMoney(others, commissionAmount) } : earned);
-}
 
 /** Reads one person's spells only, so that they need not wait for everybody's work to be read. */
 export const earnedSpellsOf$ = (

@@ -2,7 +2,6 @@ import { BehaviorSubject, filter, Subject } from "rxjs";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { ChangeFeed } from "#ui/db/store/change-feed.ts";
 import { ReadSteps, WriteSteps } from "#ui/db/store/collection-steps.ts";
-import { withKeptSums } from "#ui/db/store/kept-sums.ts";
 import type { Model } from "#ui/db/store/model.ts";
 import type { Committed, Mode, StoragePort, Steps } from "#ui/db/store/port.ts";
 import { keyedFieldsOf } from "#ui/db/store/record.ts";
@@ -101,7 +100,7 @@ export class DocumentStore {
     const scope = new WriteScope((name) => keyedFieldsOf(this.model.schemas[name]));
     const snapshots = [...this.#snapshots];
     const start = () => snapshots.reduce((inner, snapshot) => snapshot.preserving(inner), steps(scope));
-    const { value, order } = await this.transact("readwrite", withKeptSums(tables), start);
+    const { value, order } = await this.transact("readwrite", tables, start);
     this.feed.publish(scope.changes, order, { isReplicated });
     this.committed$.next(tables);
     return value;

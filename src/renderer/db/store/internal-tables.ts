@@ -9,14 +9,12 @@ export const SET_ASIDE_TABLE = "$set_aside";
 export const REPLICATION_TABLE = "$replication";
 /** The ids that head office has delivered during a pull from the beginning. */
 export const DELIVERED_TABLE = "$delivered";
-/** See `kept-sums.ts`. */
-export const KEPT_SUMS_TABLE = "$kept_sums";
 /** Attached files, as text. They are kept apart so that reading a document stays fast. */
 export const FILES_TABLE = "$files";
 
 export const tablesOf = ({ schemas }: Model): readonly Table[] => [
   ...ALL_COLLECTIONS.map((name) => ({ name, indexes: schemas[name].indexes ?? [] })),
-  ...[SCHEMAS_TABLE, SET_ASIDE_TABLE, REPLICATION_TABLE, DELIVERED_TABLE, KEPT_SUMS_TABLE, FILES_TABLE].map((name) => ({
+  ...[SCHEMAS_TABLE, SET_ASIDE_TABLE, REPLICATION_TABLE, DELIVERED_TABLE, FILES_TABLE].map((name) => ({
     name,
     indexes: [],
   })),

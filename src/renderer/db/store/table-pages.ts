@@ -21,7 +21,7 @@ export function recordPages(store: PageSource, table: string, within: KeyRange =
 }
 
 /**
- * Every record of a table, or of a range of its ids, once and in no particular order, in less time than `recordPages`: two readers work towards each other, so the
+ * Every record once, in no particular order, in less time than `recordPages`: two readers work towards each other, so the
  * browser fetches one's page while the other's is unpacked. Their pages are twice as large, because each transaction
  * costs as much as reading dozens of short documents. `visit` returns whether to go on.
  */
@@ -29,10 +29,9 @@ export async function readFromBothEnds(
   store: PageSource,
   table: string,
   visit: (records: readonly StoredRecord[]) => boolean,
-  within: KeyRange = {},
 ): Promise<void> {
   const count = 2 * pageSizeOf(table);
-  let unread = within;
+  let unread: KeyRange = {};
   let isDone = false;
   async function readFromEnd(reverse: boolean): Promise<void> {
     while (!isDone && !isEmptyRange(unread)) {

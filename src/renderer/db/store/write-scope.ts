@@ -1,5 +1,4 @@
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
-import { markSpan } from "#ui/db/store/kept-sums.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { type KeyedFields, type PlainDocument, toRecord } from "#ui/db/store/record.ts";
 import { deleteRecords, putRecords } from "#ui/db/store/requests.ts";
@@ -26,7 +25,6 @@ export interface WriteHook {
 /** Collects the changes of one transaction, which are published after it commits. */
 export class WriteScope {
   readonly changes: Change[] = [];
-  readonly #markedSpans = new Set<string>();
   readonly #keyed: (collection: AnyCollectionName) => KeyedFields;
 
   constructor(keyed: (collection: AnyCollectionName) => KeyedFields) {
@@ -41,8 +39,6 @@ export class WriteScope {
     const { collection, id, after } = change;
     if (after) yield* putRecords(collection, [toRecord(after, this.#keyed(collection), notes)]);
     else yield* deleteRecords(collection, [id]);
-    if (change.before === after) return;
-    this.changes.push(change);
-    yield* markSpan(collection, id, this.#markedSpans);
+    if (change.before !== after) this.changes.push(change);
   }
 }

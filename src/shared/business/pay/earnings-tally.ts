@@ -46,11 +46,6 @@ export class EarningsTally {
     if (earned.isSetByHand) account.setByHand.add(earned);
   }
 
-  /** For a spell that is counted in the sum of several: from now on, `set` can replace it. */
-  separate(spellId: string, earned: EarnedSpell | undefined): void {
-    if (earned && !this.#spells.has(spellId)) this.#spells.set(spellId, earned);
-  }
-
   /** Throws when the artisan has earned something in another currency. */
   totalOf(designerId: string, currencyCode: CurrencyCode): Money {
     const totals = [...(this.#accounts.get(designerId)?.totals ?? [])].map(([code, amount]) => money(amount, code));
