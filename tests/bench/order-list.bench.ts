@@ -106,11 +106,11 @@ async function measure(size: "small" | "large"): Promise<Record<string, number>>
       await time("taken by", "Enter", RESULTS);
       await cashier.reach(chip(t.filterClear).last());
       await timeKey(cashier, "Enter", RESULTS);
-      await cashier.enter(page.getByRole("searchbox"), order.customerPhone);
-      await time("customer", "Enter", RESULTS);
-      for (const [act, name] of Object.entries(names)) {
-        await cashier.enter(page.getByRole("searchbox"), name);
+      for (const [act, term] of Object.entries({ customer: order.customerPhone, ...names })) {
+        await cashier.enter(page.getByRole("searchbox"), term);
         await time(act, "Enter", RESULTS);
+        // In the small shop the next term can find the same orders.
+        await cashier.press("Control+A", "Delete", "Enter");
       }
       (times["longest task"] ??= []).push(await page.evaluate<number>("Math.max(0, ...tasks.splice(0))"));
     }
