@@ -256,7 +256,7 @@ test("a refund is spread oldest first, and after a partial or failed save only t
   expect(sent.slice(1)).toEqual([rest, rest]);
 });
 
-test("a repeated order has the garments' designs and the trial day on screen, and never a promised day that has passed", async () => {
+test("a repeated order has the garments' designs, but neither a trial day left by somebody else nor a promised day that has passed", async () => {
   const database = await show(<OrderSummaryScreen orderId="order" />);
   await database.garment_designs.insert(
     documentFor("garment_designs", { id: "d", brandId, orderDetailId: "garment", designRevision: 1, setId: "lotus" }),
@@ -272,10 +272,15 @@ test("a repeated order has the garments' designs and the trial day on screen, an
   await press(t.orderStartFromGarments);
   await vi.waitFor(async () =>
     expect(await readDraft(database, id)).toMatchObject({
-      garments: [{ trialDate: "2099-01-03", designSetId: "lotus" }],
+      garments: [{ designSetId: "lotus" }],
     }),
   );
-  expect(await readDraft(database, id)).not.toHaveProperty("promisedDeliveryDate");
+  const draft = await readDraft(database, id);
+  expect([draft?.promisedDeliveryDate, draft?.trialDate, draft?.garments[0]?.trialDate]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+  ]);
 });
 
 test("the breakdown counts garments and pieces by option, the most pieces first", () => {
