@@ -84,6 +84,7 @@ type Step = (shop: Shop) => unknown;
 const YEAR = 365 * 24;
 const NIGHT = 13;
 const night: Step = (shop) => shop.off(NIGHT);
+const pause: Step = (shop) => shop.off(1);
 const flatBattery: Step = (shop) => shop.off(NIGHT, "flat battery");
 const restart: Step = (shop) => shop.off(0);
 const sleep: Step = (shop) => shop.sleep(NIGHT);
@@ -125,6 +126,7 @@ test.each<[string, Step[], number, "asks"?]>([
   ["and head office is corrected", [setClock(-YEAR), office(-YEAR), office(0, 6)], 0],
 
   ["a clock set back for the winter by hand", [setClock(-1), workDay, night], 0],
+  ["and a pause of an hour", [setClock(-1), workDay, pause], 0],
   ["a clock set ahead on a journey", [setClock(9)], 9],
   ["and head office answers", [setClock(9), office()], 0],
   ["or it is set back", [setClock(9), workDay, setClock(0)], 0],

@@ -6,6 +6,7 @@ import {
   currentTime,
   isSameTime,
   readClock,
+  resumeFrom,
   timeByClock,
   timeByRunning,
 } from "#shared/utils/current-time.ts";
@@ -39,8 +40,7 @@ export function createTillTime() {
 
     /** Continues from what was saved before the till was off. */
     resume(saved: ClockReading): void {
-      countFrom(saved);
-      isLost = timeByClock() === undefined;
+      isLost = !resumeFrom(saved);
       if (isLost) logger.warn("device", "this computer has lost its clock", { ...readClock() });
     },
 

@@ -33,9 +33,21 @@ export const currentInstant = (): string => new Date(currentTime()).toISOString(
 export function timeByClock(): number | undefined {
   const clock = Date.now();
   const least = timeByRunning();
-  // The second case is a wrong clock that somebody has put right.
-  if (!latest || least === undefined || isSameTime(clock, least)) return clock;
-  const moved = latest.time + clock - latest.clock;
+  // In the second case somebody has put a wrong clock right.
+  return !latest || least === undefined || isSameTime(clock, least) ? clock : timeSince(latest, least);
+}
+
+/** Continues from a reading of before the program started. Returns false if this computer has lost its clock since. */
+export function resumeFrom(reading: ClockReading): boolean {
+  const time = timeSince(reading, reading.time);
+  countFrom(time === undefined ? reading : { time, clock: Date.now() });
+  return time !== undefined;
+}
+
+/** Counts by how far the clock has moved since the reading, or else believes what it shows. */
+function timeSince(reading: ClockReading, least: number): number | undefined {
+  const clock = Date.now();
+  const moved = reading.time + clock - reading.clock;
   return [moved, clock].find((time) => time > least - TOLERANCE_MS && time < least + LONGEST_PAUSE_MS);
 }
 
