@@ -224,14 +224,14 @@ export interface SessionInfo {
 /** Maps an image library's name to its folder on this computer. The folder may no longer exist. */
 export type LibraryFolders = Readonly<Record<string, string>>;
 
-export interface PairedDevice {
+interface PairedDevice {
   readonly deviceCode: string;
   readonly storeId: string;
   readonly countryCode: CountryCode;
 }
 
 /** Head office's JSON, unchecked. The caller gives it a type. */
-export type HeadOfficeAnswer = unknown;
+type HeadOfficeAnswer = unknown;
 
 export interface UpdateStatus {
   readonly state: UpdateState;

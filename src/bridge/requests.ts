@@ -54,7 +54,7 @@ export const retentionSchema = z.object({
   deleteAfterDays: z.int().min(1).max(365),
 });
 
-export const TAPPE_IMPORT_MAX_TILES = 40;
+const TAPPE_IMPORT_MAX_TILES = 40;
 /** In characters of JSON text. */
 export const TAPPE_IMPORT_MAX_BYTES = 1_500_000;
 const tappeImportBody = z

@@ -73,13 +73,14 @@ const scrolls = (overflow: string): boolean => overflow === "auto" || overflow =
 const scrollsSideways = (element: Element): boolean =>
   scrolls(getComputedStyle(element).overflowX) && element.scrollWidth > element.clientWidth + SLACK;
 
-/** Squeezed by what stands beside it, an area can be so low that it is not even shown. */
+/** Squeezed by what stands beside it, an area can be so low that it is not even shown. A folded panel is `inert`. */
 function isTooLowToScroll(element: Element): boolean {
   const { clientHeight, clientWidth, scrollHeight } = element;
   const isSqueezed = clientHeight < LOWEST_SCROLL_AREA && scrollHeight > clientHeight + SLACK;
   return (
     isSqueezed &&
     clientWidth > SLACK &&
+    !element.closest("[inert]") &&
     element.localName !== "textarea" &&
     scrolls(getComputedStyle(element).overflowY)
   );

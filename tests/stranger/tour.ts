@@ -32,7 +32,7 @@ export interface Visit {
   readonly scenes?: RegExp;
 }
 
-export interface Tour {
+interface Tour {
   readonly country: CountryCode;
   readonly seed: number;
   readonly size?: ShopSize;

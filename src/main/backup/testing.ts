@@ -14,7 +14,7 @@ import { createTestClock } from "#main/testing/clock.ts";
 import { PAIRED } from "#main/testing/paired.ts";
 
 export const PASSPHRASE = " سوزن و نخ and a thimble ";
-export const EMPTY_DUMP = '{"name":"korvanest_pos","instanceToken":"0123456789","collections":[]}';
+const EMPTY_DUMP = '{"name":"korvanest_pos","instanceToken":"0123456789","collections":[]}';
 
 type BackupChannel = Extract<InvokeChannel, `backup:${string}`>;
 

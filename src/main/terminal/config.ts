@@ -10,7 +10,7 @@ const id = z.string().min(1).max(MAX_ID_LENGTH);
 const nonEmptyText = z.string().min(1);
 const ISSUED_NUMBERS_KEY = new RegExp(`^[^:\\s]{1,${MAX_ID_LENGTH}}:[A-Z0-9]{1,${MAX_DEVICE_CODE_LENGTH}}$`);
 
-export const identitySchema = z.object({
+const identitySchema = z.object({
   /** This terminal's document in the collection `devices`. */
   deviceId: id,
   brandId: id,

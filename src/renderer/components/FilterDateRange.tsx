@@ -26,7 +26,7 @@ interface FilterDateRangeProps {
   readonly label: string;
 }
 
-export const PRESET_LABEL_KEY = {
+const PRESET_LABEL_KEY = {
   today: "filterToday",
   yesterday: "filterYesterday",
   this_week: "filterThisWeek",

@@ -9,7 +9,7 @@ export const fresh = () => ({ createdAt: nowAsDateString(), updatedAt: nowAsDate
 
 export const CURRENCY = "IRT";
 /** Every order is cut from this much stock cloth, for its first garment. */
-export const METRES_PER_ORDER = 2.5;
+const METRES_PER_ORDER = 2.5;
 
 export type PlannedOrder = ReturnType<typeof orderPlan>;
 

@@ -14,7 +14,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
  * (see `phones.ts`). Only one till has that record, but the phone number on the order tells whom it means.
  */
 
-export interface SameCustomers {
+interface SameCustomers {
   /** All ids that mean this customer, the given one included. */
   readonly idsOf: (customerId: string) => readonly string[];
   /** The records that head office refused because it had kept another one. */

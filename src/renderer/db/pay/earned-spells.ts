@@ -11,7 +11,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 const RECENT_WORK_DAYS = 120;
 const PROGRESS_STEP = 5000;
 
-export interface EarnedSpells {
+interface EarnedSpells {
   /** May be the same object in every emission, changed in place. */
   readonly earnings: EarningsTally;
 }

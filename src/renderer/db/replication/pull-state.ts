@@ -48,7 +48,7 @@ export interface PullState {
 /**
  * Includes brand and branch, so that a till paired with others pulls from the beginning. "v1" is the protocol version.
  */
-export const replicationIdentifier = ({ brandId, storeId }: SyncScope, collection: CollectionName): string =>
+const replicationIdentifier = ({ brandId, storeId }: SyncScope, collection: CollectionName): string =>
   `korvanest-sync-v1-${brandId}-${storeId}-${collection}`;
 
 export function* readPullState(syncScope: SyncScope, collection: CollectionName): Steps<PullState> {
@@ -135,7 +135,7 @@ export async function readOrderGap(
   return hasGap ? "unreadable" : undefined;
 }
 
-export interface LeftOutDocument {
+interface LeftOutDocument {
   readonly collectionName: CollectionName;
   /** Absent for a collection with too many to track. */
   readonly documentId?: string;

@@ -5,7 +5,7 @@ import type { Branch } from "#ui/db/branch-reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
 
-export interface ReadyOrder {
+interface ReadyOrder {
   readonly order: Order;
   readonly garmentCount: number;
 }

@@ -1,7 +1,7 @@
 import { Button } from "#ui/components/Button.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export interface FilteredList {
+interface FilteredList {
   readonly search: { readonly settled: string };
   readonly hasOtherFilters: boolean;
   readonly clearOthers: () => void;

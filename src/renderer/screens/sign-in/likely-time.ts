@@ -4,7 +4,7 @@ import type { ClockReading } from "#shared/utils/current-time.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { formatTimeOfDayInZone } from "#ui/utils/day-text.ts";
 
-export interface DayAndTime {
+interface DayAndTime {
   readonly day: BusinessDate;
   /** "HH:MM" */
   readonly time: string;

@@ -18,7 +18,7 @@ import {
 } from "#ui/features/tappe/customise/design-editor.ts";
 import { openingState, payloadOfEdit } from "#ui/features/tappe/customise/design-payload.ts";
 
-export interface GarmentSources extends Pick<EditedGarment, "fields" | "options" | "country" | "entries"> {
+interface GarmentSources extends Pick<EditedGarment, "fields" | "options" | "country" | "entries"> {
   readonly set: TappeSet;
   readonly opened: SetState;
   readonly tiles: readonly TappeTile[];
