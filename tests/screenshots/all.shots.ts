@@ -4,16 +4,15 @@ import { join } from "node:path";
 import { test } from "vitest";
 import { changed } from "#dev/head-office/devices.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
-import { ROUTES } from "#ui/routes/route-table.ts";
 import { Cashier, personWith } from "../cashier.ts";
 import { ARTEFACTS, saveContactSheet } from "../contact-sheet.ts";
 import { startFiscalProgramForTest } from "../fiscal-program.ts";
 import { type RunningTill, startTill } from "../running-till.ts";
 import { cashierScene, laterScenes } from "./later-scenes.ts";
 import { rareScenes } from "./rare-scenes.ts";
-import { callForTrials, DESIGN_SCENES, dialogScenes, play, recordsIn, routeScenes, type Scene } from "./scenes.ts";
+import { callForTrials, DESIGN_SCENES, dialogScenes, recordsIn, routeScenes, type Scene, show } from "./scenes.ts";
 import { troubleScenes } from "./trouble-scenes.ts";
-import { findLayoutFaults, goTo, paintIn, scrollBack, scrollOn, SMALL_WINDOWS, waitUntilStill } from "./window.ts";
+import { findLayoutFaults, paintIn, scrollBack, scrollOn, SMALL_WINDOWS, waitUntilStill } from "./window.ts";
 
 const SHOP = new RegExp(process.env["SHOTS_SHOP"] ?? "");
 const SCENE = new RegExp(process.env["SHOTS_SCENE"] ?? "");
@@ -84,16 +83,6 @@ function signInReading(till: RunningTill, role: string, languageCode: LanguageCo
   const { archive, pairingCodes } = till.office;
   archive.commit(archive.all("users").map((user) => ["users", changed(user, { languageCode })]));
   return Cashier.pairAndSignInAs(till, { ...personWith(till, role), languageCode }, pairingCodes[branch]?.code ?? "");
-}
-
-async function show(scene: Scene, cashier: Cashier): Promise<void> {
-  if (scene.path !== undefined) {
-    await cashier.press("Escape", "Escape");
-    // Go to another screen first, so that this one is mounted anew.
-    await goTo(cashier.page, scene.path === ROUTES.myPay.path ? ROUTES.home.path : ROUTES.myPay.path);
-    await goTo(cashier.page, scene.path);
-  }
-  await play(scene, cashier);
 }
 
 /** The pictures of one shop, and what was measured in them. */

@@ -39,6 +39,17 @@ export const type =
   (cashier) =>
     cashier.type(text, ...keys);
 
+/** Opens the scene's own screen, if it has one, and plays its steps. */
+export async function show(scene: Scene, cashier: Cashier): Promise<void> {
+  if (scene.path !== undefined) {
+    await cashier.press("Escape", "Escape");
+    // Go to another screen first, so that this one is mounted anew.
+    await goTo(cashier.page, scene.path === ROUTES.myPay.path ? ROUTES.home.path : ROUTES.myPay.path);
+    await goTo(cashier.page, scene.path);
+  }
+  await play(scene, cashier);
+}
+
 export async function play({ steps }: Scene, cashier: Cashier): Promise<void> {
   for (const step of steps) {
     await step(cashier);
@@ -124,7 +135,8 @@ export function dialogScenes(records: Records): Scene[] {
     ),
     at("customers-found", ROUTES.customers.path, type(records.phone.slice(0, 4))),
     at("customer-refused", ROUTES.customerNew.path, press("Enter")),
-    at("sizing", ROUTES.garments.path, click("garmentsSize")),
+    at("garments-all", ROUTES.garments.path, click("filterClear")),
+    andThen("sizing", click("garmentsSize")),
     at("assign", ROUTES.design.path, click("designReassign", "tbody")),
     at("take-back", ROUTES.design.path, click("designTakeBack")),
     at("bin-picker", ROUTES.shelves.path, click("shelvesMove", "#shelf-lane-on-shelf")),
