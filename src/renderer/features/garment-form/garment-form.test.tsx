@@ -25,6 +25,7 @@ import { useDraft } from "#ui/hooks/drafts.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
 
 /** The minimal host that a screen must provide around the form. */
 function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFailure: () => void }): ReactNode {
@@ -288,9 +289,11 @@ describe("the cloth row", () => {
 
     await form.changeElsewhere((garment) => ({
       ...garment,
+      quantity: 2,
       cloth: garment.cloth && { ...garment.cloth, quantity: 4 },
     }));
     expect(clothBox().value).toBe("4");
+    expect(clothBox().labels?.[0]?.textContent).toContain(fill(WORDS.clothForPieces, { n: 2 }));
     await keypad("7");
     expect((await form.stored())?.cloth?.quantity).toBe(7);
   });
