@@ -89,6 +89,9 @@ export const customerOfOrder = async (
 ): Promise<Customer | undefined> =>
   (await findKeptCustomer(database, customerId)) ?? findCustomerByPhone(database, { brandId, phone: customerPhone });
 
+export const customerOfOrder$ = (database: TillDatabase, order: OrderCustomer): Observable<Customer | undefined> =>
+  from(customerOfOrder(database, order));
+
 /** Emits `null` when there is no such customer. */
 export const customerOfDraft$ = (database: TillDatabase, id: string): Observable<Customer | null> =>
   from(findKeptCustomer(database, id)).pipe(switchMap((kept) => customerById$(database, kept?.id ?? id)));

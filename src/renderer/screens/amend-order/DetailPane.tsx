@@ -1,5 +1,6 @@
 import Shirt from "lucide-react/icons/shirt";
 import { useState } from "react";
+import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
 import { lineNeedsApproval, lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -7,12 +8,16 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { customerOfOrder$ } from "#ui/db/customers/same-customer.ts";
 import { clothAmountText, clothSummaryText, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
+import { useCustomerProfiles } from "#ui/hooks/order-form.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
 import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
 import type { AmendRow } from "#ui/screens/amend-order/useAmendRows.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -89,6 +94,7 @@ function Editor({ model, row }: EditorProps) {
   const { brand, closedSale } = model;
   const { garment, result } = row;
   const cloth = useClothRow({ model, row });
+  const measurements = useSavedMeasurements({ model, row });
   const pricesRush = supportsRushPricing(brand.businessLineWorkflow, model.view.order.businessLine);
   return (
     <>
@@ -110,11 +116,43 @@ function Editor({ model, row }: EditorProps) {
         onFieldFocused={model.fieldFocused}
         onEntry={model.setEntry}
         onGarment={model.changeGarment}
+        onSaveAsProfile={measurements.save}
         onDuplicate={model.opened && !model.closedNote ? () => void model.duplicate() : undefined}
       />
       {cloth.dialog}
+      {measurements.dialog}
     </>
   );
+}
+
+/** Otherwise the customer's next order would be cut to the sizes from before the change. */
+function useSavedMeasurements({ model, row: { result } }: EditorProps) {
+  const { can } = useSession();
+  const { opened, view } = model;
+  const { brandId, customerId, customerPhone, businessLine } = view.order;
+  const named = { brandId, customerId, customerPhone };
+  const customer = useTolerantStream("the record of an amended order's customer", customerOfOrder$, named);
+  const { profiles } = useCustomerProfiles(customer?.id, businessLine);
+  const [isSaving, setSaving] = useState(false);
+
+  const save = () => (model.dirty ? model.refuseUnsaved() : setSaving(true));
+  const dialog = isSaving && opened && customer && (
+    <SaveProfileDialog
+      values={toProfileValues(result.appliedAttributes)}
+      customerId={customer.id}
+      businessLine={businessLine}
+      source={profiles.find(({ id }) => id === opened.sourceProfileId)}
+      measuredFrom={opened.sourceProfileMeasurementId}
+      existing={profiles}
+      losesVariableAmounts={losesVariableAmounts(result.appliedAttributes)}
+      onSaved={() => {
+        setSaving(false);
+        model.measurementsSaved();
+      }}
+      onClose={() => setSaving(false)}
+    />
+  );
+  return { save: can("customer.update") && opened && customer ? save : undefined, dialog };
 }
 
 function useClothRow({ model, row: { garment } }: EditorProps) {

@@ -2,17 +2,21 @@ import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { money } from "#shared/utils/money.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
+import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
-import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
+import { addDraftGarment, setEntry, setGarmentProfileSource } from "#ui/db/orders/draft-garments.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { AmendOrderScreen } from "#ui/screens/amend-order/AmendOrderScreen.tsx";
 import { buttonNamed, PERSON, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
 
+type Counter = Awaited<ReturnType<typeof openTestCounter>>;
+
 /** Opens the form on a shirt that was sold with two metres of silk, for 400. Silk costs more now. */
-async function openShirt() {
-  const { database, context, stock, draftFor, take } = await openTestCounter();
+async function openShirt(prepare?: (counter: Counter, draftId: string, lineId: string) => Promise<void>) {
+  const counter = await openTestCounter();
+  const { database, context, stock, draftFor, take } = counter;
   const { brandId, storeId, deviceId } = context;
   await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
   await stock("silk", 5);
@@ -22,6 +26,7 @@ async function openShirt() {
   const lineId = await addDraftGarment(database, draftId, "normal", SHIRT);
   await addDraftGarment(database, draftId, "normal", SHIRT);
   await setDraftCloth(database, draftId, lineId, { kind: "stock", variantId: "silk", quantity: 2 });
+  await prepare?.(counter, draftId, lineId);
   const taken = await take(draftId);
   await database.product_variants.modify("silk", (silk) => ({ ...silk, price: money(300, "IRT") }));
   const orderId = "orderId" in taken ? taken.orderId : "";
@@ -62,6 +67,32 @@ test("a duplicate says that it was made without the cloth", async () => {
   await openShirt();
   await pressButton(t.orderDuplicateGarment);
   await vi.waitFor(() => expect(document.body.textContent).toContain(`${t.orderCopyDropped}silk`));
+});
+
+test("changed sizes can be saved over the measurements that the garment was made from", async () => {
+  let profileId = "";
+  const { database } = await openShirt(async ({ database: store, context }, draftId, lineId) => {
+    const { brandId } = context;
+    await store.customers.insert(documentFor("customers", { id: "customer", brandId, deletedAt: "" }));
+    const chest = { id: "chest", label: "Chest", groupId: "style", inputType: "NUMBER", active: true } as const;
+    await store.attribute_fields.insert(documentFor("attribute_fields", { ...chest, brandId, deletedAt: "" }));
+    const owner = { customerId: "customer", businessLine: "mens" } as const;
+    const profile = await createCustomerProfile(store, context, { ...owner, label: "Regular", values: [] });
+    profileId = profile.id;
+    await setEntry(store, draftId, lineId, { fieldId: "chest", numberValue: 38 });
+    await setGarmentProfileSource(store, draftId, lineId, profile);
+  });
+  const box = await vi.waitUntil(() => document.querySelector<HTMLInputElement>("input[aria-label=Chest]"));
+  typeInto(box, "40");
+  await pressButton(t.profileSaveGarment);
+  await untilShown(t.orderUnsavedGarment);
+  await pressButton(t.orderSaveGarment);
+  await untilShown(t.orderGarmentSaved);
+  await pressButton(t.profileSaveGarment);
+  await pressButton(`${t.profileSaveUpdate} · Regular`);
+  await untilShown(t.profileSaved);
+  const values = (await database.customer_profiles.get(profileId))?.measurements.at(-1)?.values;
+  expect(values?.find(({ fieldId }) => fieldId === "chest")?.numberValue).toBe(40);
 });
 
 test("an option that is added while another garment is opened does not get onto that garment", async () => {

@@ -268,6 +268,8 @@ export function useAmendOrder(sources: AmendSources) {
     duplicate,
     discard,
     save,
+    refuseUnsaved,
+    measurementsSaved: () => updateMessages({ notice: undefined, done: t.profileSaved }),
     showList: () => setPane("list"),
     fieldFocused: () => setPendingFocusFieldId(undefined),
     changeGarment,

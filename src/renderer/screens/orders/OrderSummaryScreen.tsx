@@ -3,7 +3,6 @@ import Plus from "lucide-react/icons/plus";
 import Printer from "lucide-react/icons/printer";
 import Tags from "lucide-react/icons/tags";
 import { lazy, Suspense } from "react";
-import { from } from "rxjs";
 import { pieceCountOf } from "#shared/business/orders/order-rules.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -11,10 +10,9 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
-import { customerOfOrder, type OrderCustomer } from "#ui/db/customers/same-customer.ts";
+import { customerOfOrder$ } from "#ui/db/customers/same-customer.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
-import type { TillDatabase } from "#ui/db/till-database.ts";
 import { CustomerLink } from "#ui/features/customers/CustomerLink.tsx";
 import { GoodsStockCard } from "#ui/features/goods/GoodsStockNote.tsx";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
@@ -168,13 +166,11 @@ function Banners({ model: { banners, printer, haltedNoticeId } }: ModelProps) {
   );
 }
 
-const orderCustomer$ = (database: TillDatabase, order: OrderCustomer) => from(customerOfOrder(database, order));
-
 function TermsCard({ model }: ModelProps) {
   const t = useStrings();
   const { brandId, customerId, customerName, customerPhone, promisedDeliveryDate, notes } = model.view.order;
   const named = { brandId, customerId, customerPhone };
-  const customer = useTolerantStream("the record of an order's customer", orderCustomer$, named);
+  const customer = useTolerantStream("the record of an order's customer", customerOfOrder$, named);
   return (
     <SummaryCard
       title={t.orderTermsTitle}
