@@ -148,6 +148,18 @@ test.each([
   },
 );
 
+test("a credit waits for the payment that it corrects, also when the program is back in between", async () => {
+  const till = await openQueue();
+  till.program.isUp = false;
+  await till.sell();
+  till.program.isUp = true;
+  till.program.post.mockReturnValueOnce({ outcome: "rejected", message: "Wrong code." });
+  await till.voidLast();
+  expect(till.program.post).not.toHaveBeenCalled();
+  await till.pass(SWEEP_MS);
+  expect([await till.statuses(), till.program.post.mock.calls.length]).toEqual([["rejected", "rejected"], 1]);
+});
+
 test("a record that head office settles during a sweep is not posted", async () => {
   const till = await openQueue();
   till.program.isUp = false;

@@ -61,9 +61,9 @@ export function startFiscalQueue(
   }
 
   async function sendAll(records: readonly FiscalInvoice[]): Promise<void> {
-    for (const { id } of records) {
+    for (const record of records) {
       if (isStopped) return;
-      await sendRecord(database, id);
+      await sendRecord(database, record);
     }
   }
 
@@ -109,11 +109,14 @@ export function startFiscalQueue(
  * The claim also skips a record that another sweep or insert is sending. Whatever fails after it leaves the record
  * "unknown", for head office to look into. Never rejects.
  */
-async function sendRecord(database: TillDatabase, usin: string): Promise<void> {
+async function sendRecord(database: TillDatabase, { id: usin, refUsin }: FiscalInvoice): Promise<void> {
   try {
+    const corrected = refUsin ? await database.fiscal_invoices.get(refUsin) : undefined;
+    // The FBR must know a sale before its credit. A later sweep sends that.
+    if (corrected && nextFiscalAction(corrected) === "send") return;
     const claimed = await claimRecord(database, usin);
     if (!claimed) return;
-    const verdict = await verdictOn(database, claimed);
+    const verdict = await verdictOn(claimed, corrected);
     await storeVerdict(database, usin, verdict);
     log.info("fbr", "fiscal record sent to the IMS", { usin, outcome: verdict.outcome });
   } catch (error) {
@@ -121,9 +124,8 @@ async function sendRecord(database: TillDatabase, usin: string): Promise<void> {
   }
 }
 
-async function verdictOn(database: TillDatabase, record: FiscalInvoice): Promise<FbrVerdict> {
+async function verdictOn(record: FiscalInvoice, corrected: FiscalInvoice | undefined): Promise<FbrVerdict> {
   if (wasPosted(record.id)) return POSTED_BEFORE;
-  const corrected = record.refUsin && (await database.fiscal_invoices.get(record.refUsin));
   return corrected && fiscalStatus(corrected) === "rejected" ? CORRECTS_REJECTED : post(record);
 }
 

@@ -94,7 +94,6 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 ambiguous={day.ambiguous}
                 isDuplicate={day.isDuplicate}
                 correctionRefused={day.correctionRefused}
-                booksArrived={booksArrived}
                 scope={scope}
                 brand={brand}
                 onOpenDialog={model.clearDone}

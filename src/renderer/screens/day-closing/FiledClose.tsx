@@ -26,7 +26,6 @@ interface FiledCloseProps {
   readonly ambiguous: boolean;
   readonly isDuplicate: boolean;
   readonly correctionRefused: boolean;
-  readonly booksArrived: boolean;
   readonly scope: ClosingScope;
   readonly brand: BrandDateSettings;
   readonly onOpenDialog: () => void;
