@@ -5,6 +5,7 @@ import { type RefundTarget, refundTargets } from "#shared/business/payments/refu
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
+import { money } from "#shared/utils/money.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -42,6 +43,7 @@ import {
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatAmount, formatMoney } from "#ui/utils/amounts.ts";
@@ -116,7 +118,7 @@ function RefundForm({
 
   // Until something is typed the offer follows the order: the change that opened this dialog may arrive a moment later.
   const amounts = typed ?? spreadTotal(owed.amount || undefined, targets);
-  const { lines, refundTotal, isOverOrder, isTooMuch, isGoodwill } = refundFigures(amounts, targets, view);
+  const { lines, refundTotal, isOverOrder, isTooMuch, owedAgain } = refundFigures(amounts, targets, view);
   const isBlocked = refundTotal <= 0 || isTooMuch || reason.trim() === "" || refusals.anyRefused;
   const methodOf = ({ paymentId, method }: RefundTarget) => methods[paymentId] ?? method;
 
@@ -223,9 +225,11 @@ function RefundForm({
         />
       </DialogScrollBody>
       <DialogMessage tone="status" className="pb-field">
-        {isGoodwill && !isTooMuch && (
+        {owedAgain > 0 && !isTooMuch && (
           <div className="grid gap-near">
-            <Notice tone="warning">{t.paymentRefundGoodwill}</Notice>
+            <Notice tone="warning">
+              {fill(t.paymentRefundGoodwill, { amount: formatMoney(money(owedAgain, currencyCode)) })}
+            </Notice>
             {onDiscountFirst && (
               <Button variant="outline" className="justify-self-start" disabled={saving} onClick={onDiscountFirst}>
                 {t.paymentRefundDiscountFirst}

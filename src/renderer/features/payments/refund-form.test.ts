@@ -6,17 +6,17 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { mostToRefund, refundFigures, spreadTotal } from "#ui/features/payments/refund-form.ts";
 
 test.each([
-  ["settles", 100, false],
-  ["leaves a debt on", 101, true],
+  ["settles", 100, 0],
+  ["leaves a debt on", 101, 1],
 ])(
   "a refund that %s an order paid in rounded cash is judged with the rounding and without what was cancelled",
-  (_case, refund, isGoodwill) => {
+  (_case, refund, owedAgain) => {
     const order = documentFor("orders", { id: "order", businessLine: "mens" });
     const garments = [garment(1, 903), garment(2, 500, { status: "cancelled" })];
     const payments = [receipt("p", 1000, { cashRounding: rupees(3) })];
     const targets = refundTargets(payments);
     const view = { order, garments, payments, totals: orderTotals(order, garments, payments, "PKR") };
-    expect(refundFigures(spreadTotal(refund, targets), targets, view)).toMatchObject({ isGoodwill, isTooMuch: false });
+    expect(refundFigures(spreadTotal(refund, targets), targets, view)).toMatchObject({ owedAgain, isTooMuch: false });
   },
 );
 

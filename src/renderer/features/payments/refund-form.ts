@@ -1,5 +1,5 @@
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
-import { amountPaidAfter } from "#shared/business/payments/payment-figures.ts";
+import { amountPaidAfter, calculateBalanceDue } from "#shared/business/payments/payment-figures.ts";
 import { allocateRefund, type RefundTarget } from "#shared/business/payments/refund-split.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -34,16 +34,17 @@ export function refundFigures({ total = 0, shares }: RefundAmounts, targets: rea
     .filter(({ amount }) => amount > 0);
   const refundTotal = sumOf(lines.map(({ amount }) => amount));
   const refunds = lines.map(({ target, amount }) => ({ refundsPaymentId: target.paymentId, amount }));
-  const leavesDebt = refundTotal > 0 && amountPaidAfter(payments, refunds) < totals.computedTotal.amount;
+  const balanceAfter = calculateBalanceDue(totals.computedTotal.amount, amountPaidAfter(payments, refunds));
+  const owedAgain = balanceAfter - totals.computedBalanceDue.amount;
   const isOverOrder = Math.max(total, refundTotal) > mostToRefund(view).amount;
   const isOverReceipt = lines.some(({ target, amount }) => amount > target.remaining);
   return {
     lines,
     refundTotal,
     isOverOrder,
-    isTooMuch: isOverOrder || isOverReceipt || (leavesDebt && order.cancelledAt !== undefined),
-    /** The customer would owe the money again. A warning only. What was cancelled is not in the total, so it explains nothing. */
-    isGoodwill: leavesDebt,
+    isTooMuch: isOverOrder || isOverReceipt || (owedAgain > 0 && order.cancelledAt !== undefined),
+    /** How much of the refund the customer would have to pay again. A warning only. */
+    owedAgain,
   };
 }
 

@@ -20,7 +20,9 @@ import { attributeBreakdown } from "#ui/screens/orders/work-breakdown.ts";
 import { PERSON, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
 
 const shop = { countryCode: "PK", currencyCode: "PKR" } as const;
 
@@ -243,7 +245,7 @@ test("a refund is spread oldest first, and after a partial or failed save only t
   expect(button(t.paymentRefundConfirm)?.disabled).toBe(true);
   typeInto(total, "60");
   expect(shown()).toEqual(["60", "30", "30"]);
-  expect(pageText()).toContain(t.paymentRefundGoodwill);
+  expect(pageText()).toContain(fill(t.paymentRefundGoodwill, { amount: formatMoney(rupees(60)) }));
 
   act(() => total.blur());
   await press(t.paymentRefundConfirm);

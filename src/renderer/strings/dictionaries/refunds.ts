@@ -21,7 +21,7 @@ const en = {
   paymentRefundReasonLabel: "Reason",
   paymentRefundReasonPlaceholder: "Why is the money going back?",
   paymentRefundGoodwill:
-    "The customer will owe this money again. If they are to keep it, such as after a complaint, give a discount instead: the refund follows by itself.",
+    "The customer will owe {amount} again. If they are to keep it, such as after a complaint, give a discount instead: whatever they have then paid too much is refunded next.",
   paymentRefundDiscountFirst: "Give a discount",
   paymentRefundTooMuch: "That is more than can be refunded.",
   paymentRefundConfirm: "Refund",
@@ -66,7 +66,7 @@ const fa: Translated<typeof en> = {
   paymentRefundReasonLabel: "دلیل",
   paymentRefundReasonPlaceholder: "چرا پول برگردانده می‌شود؟",
   paymentRefundGoodwill:
-    "مشتری این مبلغ را دوباره بدهکار می‌شود. اگر قرار است پول نزد او بماند، مثلاً پس از شکایت، به جای آن تخفیف بدهید: بازپرداخت خودش باز می‌شود.",
+    "مشتری دوباره {amount} بدهکار می‌شود. اگر قرار است پول نزد او بماند، مثلاً پس از شکایت، به جای آن تخفیف بدهید: بازپرداختِ آنچه اضافه پرداخته است بعد از آن باز می‌شود.",
   paymentRefundDiscountFirst: "دادن تخفیف",
   paymentRefundTooMuch: "این مبلغ بیش از حد قابل بازپرداخت است.",
   paymentRefundConfirm: "بازپرداخت",
@@ -111,7 +111,7 @@ const ur: Translated<typeof en> = {
   paymentRefundReasonLabel: "وجہ",
   paymentRefundReasonPlaceholder: "رقم کیوں واپس کی جا رہی ہے؟",
   paymentRefundGoodwill:
-    "گاہک پر یہ رقم دوبارہ بقایا ہو جائے گی۔ اگر رقم اسی کے پاس رہنی ہے، جیسے شکایت کے بعد، تو اس کے بجائے رعایت دیں: واپسی خود کھل جائے گی۔",
+    "گاہک پر دوبارہ {amount} کا بقایا ہو جائے گا۔ اگر رقم اسی کے پاس رہنی ہے، جیسے شکایت کے بعد، تو اس کے بجائے رعایت دیں: اس کے بعد زائد ادا شدہ رقم کی واپسی کھل جائے گی۔",
   paymentRefundDiscountFirst: "رعایت دیں",
   paymentRefundTooMuch: "یہ رقم قابلِ واپسی حد سے زیادہ ہے۔",
   paymentRefundConfirm: "واپس کریں",
