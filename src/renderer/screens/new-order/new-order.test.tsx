@@ -8,7 +8,7 @@ import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
-import { addConfiguredGarment, addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
+import { addConfiguredGarment, addDraftGarment, removeGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
@@ -564,6 +564,21 @@ test("an order on a line that head office has switched off meanwhile is stopped 
   press("F10");
   await untilShown(WORDS.orderLineSwitchedOff);
   expect(document.querySelector("[role=dialog]")).toBeNull();
+});
+
+test("an order that is emptied says that its discount has gone, and the next customer does not get it", async () => {
+  const { database, draftId, container, scan, stored } = await openScreen("retail");
+  scan(BARCODES.cap);
+  const [line] = await vi.waitFor(async () => {
+    const { garments } = await stored();
+    expect(garments).toHaveLength(1);
+    return garments;
+  });
+  await act(() => updateDraftHeader(database, draftId, { discountAmount: 20 }));
+  expect(container.textContent).not.toContain(WORDS.orderTermsLeft);
+  await act(() => removeGarment(database, draftId, line?.orderDetailId ?? ""));
+  await untilShown(WORDS.orderTermsLeft);
+  expect(await stored()).not.toHaveProperty("discountAmount");
 });
 
 test("the reason why an order was refused is shown until the order changes", async () => {
