@@ -24,6 +24,7 @@ function workshopScenes(): Scene[] {
     }),
     andThen(
       "recut-pass-on",
+      ({ dialog, t }) => dialog.getByRole("textbox", { name: t.faultFixQ }).fill("The back is too narrow"),
       ({ dialog }) => clickFirst(dialog.locator("[type=submit]")),
       (cashier) => {
         const { t } = cashier;
