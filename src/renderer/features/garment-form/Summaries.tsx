@@ -23,11 +23,12 @@ export function IssueSummary({ issues, onGoToIssue, onTakeOff, disabled }: Issue
       <CircleAlert />
       <AlertTitle>{t.orderIssuesHeading}</AlertTitle>
       <ul>
-        {issues.map((issue) => {
+        {issues.map((issue, index) => {
           const isLost = issue.code === "no_longer_taken";
           return (
             <Remark
               key={`${issue.fieldId} ${issue.code} ${issue.optionId}`}
+              number={index + 1}
               text={issueText(issue, t)}
               lostFieldId={isLost ? issue.fieldId : undefined}
               action={isLost ? t.orderTakeOff : t.orderGoToIssue}
@@ -56,9 +57,10 @@ export function ProfileNoticeSummary({ notices, jumpableFieldIds, onGoToField, o
       <TriangleAlert />
       <AlertTitle>{t.profileNoticesHeading}</AlertTitle>
       <ul>
-        {notices.map((notice) => (
+        {notices.map((notice, index) => (
           <Remark
             key={`${notice.fieldId} ${notice.code} ${notice.optionId}`}
+            number={index + 1}
             text={noticeText(notice, t)}
             action={t.profileNoticeGoTo}
             onAction={jumpableFieldIds.has(notice.fieldId) ? () => onGoToField(notice.fieldId) : undefined}
@@ -73,6 +75,8 @@ export function ProfileNoticeSummary({ notices, jumpableFieldIds, onGoToField, o
 }
 
 interface RemarkProps {
+  /** Tells its button from others in its accessible name: two questions without a label have the same text. */
+  readonly number: number;
   readonly text: string;
   readonly action: string;
   readonly onAction: (() => void) | undefined;
@@ -81,7 +85,7 @@ interface RemarkProps {
   readonly lostFieldId?: string | undefined;
 }
 
-const Remark = ({ text, action, onAction, disabled, lostFieldId }: RemarkProps) => (
+const Remark = ({ number, text, action, onAction, disabled, lostFieldId }: RemarkProps) => (
   <li className="flex items-baseline gap-near" data-lost-answer={lostFieldId}>
     <span className="min-w-0 wrap-anywhere">{text}</span>
     {onAction && (
@@ -90,7 +94,7 @@ const Remark = ({ text, action, onAction, disabled, lostFieldId }: RemarkProps) 
         variant="link"
         size="xs"
         className="after:inset-y-0"
-        aria-label={`${action} ${text}`}
+        aria-label={`${action} ${number}: ${text}`}
         disabled={disabled}
         onClick={onAction}
       >
