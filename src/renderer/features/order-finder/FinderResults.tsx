@@ -108,7 +108,7 @@ const OrderChoiceRow = memo(({ row: { order, totals, status }, day }: OrderChoic
     </span>
     <Latin className="text-muted-foreground">{day}</Latin>
     {totals.computedOverpaidAmount.amount > 0 && <PaymentStatusBadge totals={totals} />}
-    <MoneyText money={totals.computedTotal} className="min-w-32 text-right" />
+    <MoneyText money={totals.computedGrossTotal} className="min-w-32 text-right" />
     <span className="min-w-32">
       <OrderStatusBadge status={status} />
     </span>

@@ -104,7 +104,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
 
   return (
     <>
-      <PreviewHead {...{ view, brand, outcome, onBack }} />
+      <PreviewHead {...{ view, brand, outcome, onBack }} onRefunded={() => setOutcome(t.paymentRefundDone)} />
       <DialogScrollBody className="grid auto-rows-max grid-cols-1 content-start gap-near border-t">
         <p className="text-xs text-muted-foreground">{t.orderGarments}</p>
         <GarmentsAwaited view={view} wanted={markedNumber} />
@@ -186,9 +186,10 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
 interface PreviewHeadProps extends Pick<OrderPreviewProps, "brand" | "onBack"> {
   readonly view: OrderView;
   readonly outcome: string | undefined;
+  readonly onRefunded: () => void;
 }
 
-function PreviewHead({ view, brand, outcome, onBack }: PreviewHeadProps) {
+function PreviewHead({ view, brand, outcome, onRefunded, onBack }: PreviewHeadProps) {
   const t = useStrings();
   const { order, garments, totals } = view;
   const zone = useStoreZone();
@@ -214,7 +215,7 @@ function PreviewHead({ view, brand, outcome, onBack }: PreviewHeadProps) {
         <MoneyFigure label={t.ordersColumnPaid} value={totals.computedAmountPaid} />
         <MoneyFigure label={t.ordersColumnBalance} value={totals.computedBalanceDue} emphasis />
       </dl>
-      {totals.computedBalanceDue.amount === 0 && <OwedNotice view={view} brand={brand} disabled={false} />}
+      {totals.computedBalanceDue.amount === 0 && <OwedNotice {...{ view, brand, onRefunded }} disabled={false} />}
       <div role="status" className="empty:hidden">
         {outcome && <Notice tone="success">{outcome}</Notice>}
       </div>

@@ -2,12 +2,12 @@ import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { garment, goodsLine, goodsRow, minute, receipt, rupees, sample } from "#shared/business/testing/documents.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { BRAND_ID as brandId } from "#ui/db/testing/till.ts";
 import { OrderFinder } from "#ui/features/order-finder/OrderFinder.tsx";
 import type { FinderMode } from "#ui/features/order-finder/useOrderFinder.ts";
-import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import { PERSON, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
 /** T1-0046 has a garment and a goods line. T1-0112 is newer, and has two garments. */
@@ -23,7 +23,10 @@ async function openFinder(mode: FinderMode) {
   }
   await database.order_details.insert(goodsRow(2, goodsLine(3000, 3), { id: "silk", orderId: "o46" }));
   await database.order_details.insert(garment(2, 100, { id: "o112-2", orderId: "o112" }));
-  const session = { session: { user: { userId: "u" }, activeStoreId: "store" } } as Partial<SessionValue>;
+  const session = {
+    session: { user: { userId: "u", name: "Ali" }, activeStoreId: "store" },
+    user: { ...PERSON, brandId, role: "store_manager", storeIds: ["store"] },
+  } as Partial<SessionValue>;
   const context = { database, terminal: { brandId, deviceId: "T1" }, session };
   const { remove } = renderScreen(<OrderFinder mode={mode} onClose={() => {}} />, context);
   onTestFinished(() => remove());
@@ -39,6 +42,20 @@ function scan(ticket: string) {
   if (!box) throw new Error("The finder has no search box.");
   typeInto(box, ticket);
   act(() => void box.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
+}
+
+/** Presses the last button that begins so, which is the one of the dialog on top. */
+async function press(text: string) {
+  const button = await vi.waitUntil(() =>
+    [...document.querySelectorAll("button")].findLast(
+      ({ textContent, disabled }) => !disabled && textContent.startsWith(text),
+    ),
+  );
+  await act(async () => button.click());
+}
+
+async function write(text: string) {
+  typeInto(await vi.waitUntil(() => document.querySelector("textarea")), text);
 }
 
 test("a scan opens its own order, and an unknown ticket opens none", async () => {
@@ -87,6 +104,21 @@ test("a cancelled order says that its deposit must be given back, and is not cal
   await vi.waitFor(() => expect(document.querySelector("[role=dialog]")?.textContent).toContain(t.shelvesOverpaid));
   expect(document.body.textContent).toContain("70");
   expect(document.body.textContent).not.toContain(t.orderPaymentPaid);
+});
+
+test("once the deposit of a cancelled order is refunded, nothing says that it is still on the order", async () => {
+  const { database } = await openFinder({ kind: "open" });
+  await database.payments.insert(receipt("p", 70, { brandId, storeId: "store", orderId: "o112" }));
+  scan("T1-0112");
+  await press(t.orderCancelOrderAction);
+  await write("Moved away");
+  await press(t.orderCancelConfirm);
+  await untilShown(t.orderCancelled);
+  await press(t.paymentRefundAction);
+  await write("Moved away");
+  await press(t.paymentRefundConfirm);
+  await untilShown(t.paymentRefundDone);
+  expect(document.body.textContent).not.toContain(t.orderCancelHoldsMoney);
 });
 
 test("garments are picked across searches, and goods are never offered for copying", async () => {

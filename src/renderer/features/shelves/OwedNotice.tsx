@@ -16,10 +16,11 @@ interface OwedNoticeProps {
   readonly disabled: boolean;
   /** The button that takes what the customer owes. */
   readonly collect?: ReactNode;
+  readonly onRefunded?: () => void;
 }
 
 /** Names what the customer or the shop still owes, and gives back what the shop does. Shows nothing for a settled order. */
-export function OwedNotice({ view, brand, disabled, collect }: OwedNoticeProps) {
+export function OwedNotice({ view, brand, disabled, collect, onRefunded }: OwedNoticeProps) {
   const t = useStrings();
   const { can } = useSession();
   const [isRefunding, setRefunding] = useState(false);
@@ -47,7 +48,14 @@ export function OwedNotice({ view, brand, disabled, collect }: OwedNoticeProps) 
         </Alert>
       )}
       {isRefunding && brand && (
-        <OrderRefund {...{ view, brand }} onRefunded={() => setRefunding(false)} onClose={() => setRefunding(false)} />
+        <OrderRefund
+          {...{ view, brand }}
+          onRefunded={() => {
+            setRefunding(false);
+            onRefunded?.();
+          }}
+          onClose={() => setRefunding(false)}
+        />
       )}
     </>
   );
