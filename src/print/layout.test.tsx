@@ -123,6 +123,7 @@ test.each<[Partial<Receipt>, boolean]>([
 test.each<[string, Partial<Receipt>, string[]]>([
   ["the Emirates", { taxWording: "vat", taxIncluded: [taxSummary] }, ["TAX INVOICE", "فاتورة", "TRN", "Includes VAT"]],
   ["Pakistan", { salesTaxInvoice: invoice }, ["SALES TAX INVOICE", "STRN", "Excl. tax"]],
+  ["Pakistan's FBR block", { fiscal: { ...fiscal, methods: ["cash"] } }, ["Payment Cash", "FBR invoice no."]],
 ])("in %s the words of tax law do not follow the language of whoever prints", (_country, change, words) => {
   for (const paper of ["a5", "roll80"] as const) {
     const text = laidOut({ ...receipt, ...change, taxRegistration: { strn: "100" }, paper }, "fa").textContent;

@@ -113,12 +113,14 @@ function ReceiptLines(props: Props) {
         )}
         {fiscal && (
           <RunOnRow columns={COLUMNS}>
-            <FiscalBlock fiscal={fiscal} t={t} />
+            <FiscalBlock fiscal={fiscal} />
           </RunOnRow>
         )}
         {document.notFbrInvoice && (
           <RunOnRow columns={COLUMNS}>
-            <div className="not-fbr">{t.fbrNotFbrInvoice}</div>
+            <div className="not-fbr" dir="ltr">
+              {t.fbrNotFbrInvoice}
+            </div>
           </RunOnRow>
         )}
       </tbody>

@@ -2,23 +2,25 @@ import { Fragment } from "react";
 import type { PrintedCode, ReceiptFiscal } from "#bridge/print-job.ts";
 import { Amount, DOT, Ltr } from "#print/primitives/Bidi.tsx";
 import { FbrQrCode } from "#print/primitives/Symbols.tsx";
-import type { PrintStrings } from "#shared/printing/print-strings.ts";
+import { printStringsFor } from "#shared/printing/print-strings.ts";
+
+/** Whoever the paper is for, an inspector must be able to read this block. */
+const t = printStringsFor("en");
 
 interface FiscalProps {
   readonly fiscal: ReceiptFiscal;
-  readonly t: PrintStrings;
 }
 
 /** The FBR declaration block of a receipt or a return slip. */
-export function FiscalBlock({ fiscal, t }: FiscalProps) {
+export function FiscalBlock({ fiscal }: FiscalProps) {
   const { fee, refs = [], creditedBy = [], standing } = fiscal;
   return (
-    <div className="fiscal">
+    <div className="fiscal" lang="en" dir="ltr">
       {fiscal.reprintedWithNumber && <div className="fiscal-reprint">{t.fbrReprintNote}</div>}
       <div>
         {t.fbrOurInvoiceNumber} <Reference number={fiscal.invoiceNumber} />
         {DOT}
-        {t.fbrPaymentMode} {paymentModeLabel(fiscal, t)}
+        {t.fbrPaymentMode} {paymentModeLabel(fiscal)}
       </div>
       {fee && (
         <>
@@ -36,22 +38,20 @@ export function FiscalBlock({ fiscal, t }: FiscalProps) {
       <References label={fiscal.kind === "credit" ? t.fbrRefsCredit : t.fbrRefsFinal} numbers={refs} />
       <References label={t.fbrCredited} numbers={creditedBy} />
       {standing.state === "accepted" ? (
-        <AcceptedBox fiscal={fiscal} t={t} fbrNumber={standing.fbrNumber} />
+        <AcceptedBox fiscal={fiscal} fbrNumber={standing.fbrNumber} />
       ) : (
-        <OfflineBox fiscal={fiscal} t={t} />
+        <OfflineBox fiscal={fiscal} />
       )}
     </div>
   );
 }
 
-function AcceptedBox({ fiscal, t, fbrNumber }: FiscalProps & { readonly fbrNumber: PrintedCode }) {
+function AcceptedBox({ fiscal, fbrNumber }: FiscalProps & { readonly fbrNumber: PrintedCode }) {
   return (
     <div className="fiscal-accepted">
-      <div className="fiscal-mark" dir="ltr">
-        {t.fbrPosMark}
-      </div>
+      <div className="fiscal-mark">{t.fbrPosMark}</div>
       <div className="fiscal-number">
-        <div className="small-print">{numberLabel(fiscal, t)}</div>
+        <div className="small-print">{numberLabel(fiscal)}</div>
         <b>
           <Ltr>{fbrNumber.value}</Ltr>
         </b>
@@ -67,7 +67,7 @@ function AcceptedBox({ fiscal, t, fbrNumber }: FiscalProps & { readonly fbrNumbe
   );
 }
 
-function OfflineBox({ fiscal, t }: FiscalProps) {
+function OfflineBox({ fiscal }: FiscalProps) {
   return (
     <div className="fiscal-offline">
       <b>{t.fbrOfflineTitle}</b>
@@ -99,10 +99,10 @@ const Reference = ({ number }: { readonly number: string }) => (
   </bdi>
 );
 
-const numberLabel = ({ kind }: ReceiptFiscal, t: PrintStrings): string =>
+const numberLabel = ({ kind }: ReceiptFiscal): string =>
   ({ invoice: t.fbrInvoiceNumber, final: t.fbrFinalInvoiceNumber, credit: t.fbrCreditNoteNumber })[kind];
 
-function paymentModeLabel({ methods = [], paymentMode }: ReceiptFiscal, t: PrintStrings): string {
+function paymentModeLabel({ methods = [], paymentMode }: ReceiptFiscal): string {
   if (methods.length > 0) return methods.map((method) => t.paymentMethods[method]).join(" + ");
   return paymentMode === "mixed" ? t.fbrPaymentMixed : t.paymentMethods[paymentMode];
 }

@@ -22,7 +22,7 @@ export function LetterReceipt({ document, language, direction }: LayoutProps<"cu
         <LetterLines {...part} />
         <LetterTotals {...part} />
         <Notes label={t.notes} value={document.notes} direction={direction} />
-        {document.fiscal && <FiscalBlock fiscal={document.fiscal} t={t} />}
+        {document.fiscal && <FiscalBlock fiscal={document.fiscal} />}
         <LetterFoot {...part} />
       </div>
     </section>

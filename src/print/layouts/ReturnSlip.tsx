@@ -29,7 +29,7 @@ export function ReturnSlip({ document, language, direction }: LayoutProps<"retur
           </RunOnRow>
           {fiscal && (
             <RunOnRow columns={COLUMNS}>
-              <FiscalBlock fiscal={fiscal} t={t} />
+              <FiscalBlock fiscal={fiscal} />
             </RunOnRow>
           )}
           <RunOnRow columns={COLUMNS}>

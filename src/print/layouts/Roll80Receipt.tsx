@@ -31,8 +31,12 @@ export function Roll80Receipt({ document, language, direction }: LayoutProps<"cu
       <Roll80Lines {...part} />
       <Roll80Totals {...part} />
       <Notes label={t.notes} value={document.notes} direction={direction} />
-      {document.fiscal && <FiscalBlock fiscal={document.fiscal} t={t} />}
-      {document.notFbrInvoice && <div className="not-fbr">{t.fbrNotFbrInvoice}</div>}
+      {document.fiscal && <FiscalBlock fiscal={document.fiscal} />}
+      {document.notFbrInvoice && (
+        <div className="not-fbr" dir="ltr">
+          {t.fbrNotFbrInvoice}
+        </div>
+      )}
       <PageFoot footer={document.footer} t={t} direction={direction} />
     </section>
   );

@@ -24,7 +24,7 @@ async function openFinder(mode: FinderMode) {
   await database.order_details.insert(goodsRow(2, goodsLine(3000, 3), { id: "silk", orderId: "o46" }));
   await database.order_details.insert(garment(2, 100, { id: "o112-2", orderId: "o112" }));
   const session = {
-    session: { user: { userId: "u", name: "Ali" }, activeStoreId: "store" },
+    session: { user: { userId: "u", name: "Ali" }, activeStoreId: "store" } as SessionValue["session"],
     user: { ...PERSON, brandId, role: "store_manager", storeIds: ["store"] },
   } as Partial<SessionValue>;
   const context = { database, terminal: { brandId, deviceId: "T1" }, session };
