@@ -108,7 +108,7 @@ function Choosing({ model }: Props) {
       {target.mode === "reassign" && target.rows[0]?.garment.designerName && (
         <p>{offer.kind === "cutting" ? t.designOutgoingEarnsNothingMaster : t.designOutgoingEarnsNothing}</p>
       )}
-      {offer.isFault && offer.candidates.length > 0 && (
+      {model.asksForFault && (
         <Field label={t.faultFixQ} hint={t.trialArtisanNoteHint}>
           <Textarea
             // It can appear after the dialog has opened, when the fault has been read.

@@ -194,6 +194,7 @@ test.each([
   await make("dress", "ali");
   await open(ids, { people });
   await isBlockedBy(text);
+  expect(dialog().textContent).not.toContain(t.faultNeedFixNote);
   expect(offered()).toEqual([]);
 });
 

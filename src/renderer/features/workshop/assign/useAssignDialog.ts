@@ -57,6 +57,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const artisan = offer.candidates.find(({ user }) => user.id === chosenId)?.user;
   const isByAnother = Boolean(singleFault && artisan && artisan !== singleFault.maker?.user);
   const isFix = offer.isFault && !isByAnother;
+  const asksForFault = offer.isFault && offer.candidates.length > 0;
   const faultNote = typedNote ?? fault?.note ?? "";
   // A redo that is passed on keeps its reason, and what was decided about the first artisan's pay.
   const isRedo = isByAnother && !fault?.isRedoUnderWay;
@@ -74,7 +75,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     return pay.fresh === "failed" ? "designPreviewFailed" : undefined;
   }
   const blocks: readonly (StringKey | false | undefined)[] = [
-    offer.isFault && !faultNote.trim() && "faultNeedFixNote",
+    asksForFault && !faultNote.trim() && "faultNeedFixNote",
     isRedo && reasonObstacle(redoForm),
     termsObstacle(),
     payChoice.kind === "invalid" && "faultFixAmount",
@@ -126,6 +127,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     isRedo,
     isFix,
     isTrialChange,
+    asksForFault,
     faultNote,
     setFaultNote,
     faultyStep: fault?.step,
