@@ -109,13 +109,46 @@ test("what a restore replaces is kept while head office lacks some of it, and ca
   // It may be behind head office.
   expect(await wasComparedWithHeadOffice(third, BRANCH)).toBe(false);
 
-  // Nobody knows whether the restored backup held unsent work, as it was never compared with head office.
+  // Nobody knows whether the customers of the backup are at head office, as it was never compared with it.
   const [uncompared, ...others] = await replacedStorages();
   expect(others).toEqual([]);
   await deleteReplacedStorage(uncompared?.name ?? "");
   expect(await storageNames()).toEqual(["korvanest_pos", "korvanest_pos_live"]);
   expect(await isUnsentHere(third)).toBe(true);
   third.close();
+});
+
+const KNOWN = documentFor("customers", { id: "known" });
+
+test.each<[string, number, (backup: TillDatabase) => unknown]>([
+  ["untouched, is deleted", 0, () => {}],
+  // Nobody compares the edits, so both tries stay.
+  ["with an unsent edit, is kept", 2, (backup) => backup.customers.upsert({ ...KNOWN, name: "edited" })],
+  [
+    "with a customer of its own, is kept",
+    1,
+    (backup) => backup.customers.insert(documentFor("customers", { id: "c" })),
+  ],
+  [
+    "with a typed order of its own, is kept",
+    1,
+    (backup) => backup.order_drafts.insert(documentFor("order_drafts", { id: "d", customerId: "known" })),
+  ],
+])("once the data from before is back, a backup that was only tried, %s", async (_, kept, workOn) => {
+  const { database: backup } = await openTestTill();
+  const live = await openDatabase();
+  for (const database of [backup, live]) await database.customers.restore([KNOWN]);
+  await live.devices.restore(await backup.devices.find({}).exec());
+  await live.customers.insert(UNSENT);
+  await workOn(backup);
+  const { text } = await dumpOf(backup);
+
+  await restoreTerminal(live, inPieces(text), OPTIONS);
+  const [before] = await replacedStorages();
+  // A second try replaces the first, which holds the same.
+  await restoreTerminal(await openDatabase(), inPieces(text), OPTIONS);
+  await restoreReplaced(await openDatabase(), before?.name ?? "", OPTIONS.terminal);
+  expect(await replacedStorages()).toHaveLength(kept);
 });
 
 test.each([
@@ -135,7 +168,10 @@ test.each([
       await second.customers.insert(documentFor("customers", { id: "second" }));
 
       const power = cutPowerAfter(steps);
-      await restore(second, inPieces(text), OPTIONS).catch(() => {});
+      const isReportedAsDone = await restore(second, inPieces(text), OPTIONS).then(
+        () => true,
+        () => false,
+      );
       second.close();
       const isFinished = !power.isOut();
       power.restore();
@@ -144,6 +180,7 @@ test.each([
       const isOld = (await started.customers.get("second")) !== undefined;
       started.close();
       expect(await unsentAnywhere()).toEqual(["first", "second"]);
+      expect(isReportedAsDone).toBe(!isOld);
       outcomes.push(isFinished ? "finished" : isOld ? "old" : "new");
     }
     expect([...new Set(outcomes)]).toEqual(["old", "new", "finished"]);

@@ -2,7 +2,14 @@ import { DUMP_PIECE_BYTES } from "#bridge/backup.ts";
 import type { RequestOf } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
 import { duringTransfer, withoutBackups } from "#ui/db/backup/pending-backup.ts";
-import { type OwnTerminal, type RestoreOptions, restoreReplaced, restoreTerminal } from "#ui/db/backup/restore.ts";
+import {
+  holdsOwnWork,
+  type OwnTerminal,
+  type RestoreOptions,
+  restoreReplaced,
+  restoreTerminal,
+} from "#ui/db/backup/restore.ts";
+import { replacedStorages } from "#ui/db/open/live-storage.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Each portion is one transaction that waits for the disk, so it should not be small. */
@@ -33,6 +40,13 @@ export const restoreReplacedData = (database: TillDatabase, name: string, termin
     log.info("backup", "replaced data brought back");
     await invoke("backup:reload");
   });
+
+/** Restores a snapshot, which restarts the till. If the present data holds unsent work, it stays among the snapshots. */
+export async function restoreSnapshot(database: TillDatabase, id: string, terminal: OwnTerminal): Promise<void> {
+  const holdsWork = async () => (await holdsOwnWork(database, terminal)) || (await replacedStorages()).length > 0;
+  // Data that cannot be read is what a snapshot is restored for.
+  await invoke("backup:restore-snapshot", { id, replacesUnsentWork: await holdsWork().catch(() => true) });
+}
 
 /** Fetches the next portion while this one is stored. */
 async function* portionsOf(transferId: string, signal: AbortSignal): AsyncGenerator<Uint8Array> {

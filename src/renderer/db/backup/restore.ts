@@ -1,13 +1,17 @@
 import type { TerminalInfo } from "#bridge/contract.ts";
 import { type CollectionDump, readDump } from "#shared/backup/dump.ts";
+import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
 import { appError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { bringBackStorage, replaceStorage } from "#ui/db/open/live-storage.ts";
 import { draftIsEmpty } from "#ui/db/orders/drafts.ts";
-import { mayHoldUnlistedWrites, noteRestore } from "#ui/db/replication/pull-state.ts";
+import { isPushed } from "#ui/db/outbox/unsent.ts";
+import { noteRestore, readUnlisted, type SyncScope, type Unlisted } from "#ui/db/replication/pull-state.ts";
 import type { BulkOutcome } from "#ui/db/store/collection.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
+import { readIds } from "#ui/db/store/requests.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
 /** A restored document can be refused only for not matching its schema. */
@@ -33,8 +37,13 @@ export async function restoreTerminal(
   let restored = 0;
   await replaceStorage(
     replacementOf(database, terminal, async (target) => {
-      for await (const inserted of insertAll(target, readDump(dump))) onProgress((restored += inserted));
+      let unlisted: Unlisted = "new documents";
+      for await (const { inserted, holdsEdits } of insertAll(target, readDump(dump))) {
+        onProgress((restored += inserted));
+        if (holdsEdits) unlisted = "edits";
+      }
       if (terminal.deviceId !== undefined) await keepOwnDevice(database, target, terminal.deviceId);
+      return unlisted;
     }),
   );
   return restored;
@@ -47,23 +56,50 @@ export const restoreReplaced = (database: TillDatabase, name: string, terminal: 
 const replacementOf = (
   database: TillDatabase,
   terminal: OwnTerminal,
-  fill = async (_target: TillDatabase): Promise<void> => {},
+  fill?: (target: TillDatabase) => Promise<Unlisted>,
 ): Parameters<typeof replaceStorage>[0] => ({
   async prepare(port) {
     const target = await openTillDatabase(port, database.model);
-    await fill(target);
-    await noteRestore(target, nowAsDateString());
+    const unlisted = await fill?.(target);
+    await noteRestore(target, nowAsDateString(), unlisted);
   },
   onReplaced: () => database.close(),
-  isNeedless: async (port) => !(await holdsOwnWork(await openTillDatabase(port, database.model), terminal)),
+  async isNeedless(port, livePort) {
+    const replaced = await openTillDatabase(port, database.model);
+    if (!(await holdsOwnWork(replaced, terminal))) return true;
+    return isUntouchedCopy(replaced, await openTillDatabase(livePort, database.model), terminal);
+  },
 });
 
-/** Whether it holds work that head office may lack: unsent writes, or orders that are still being typed. */
-async function holdsOwnWork(replaced: TillDatabase, { brandId = "", storeId = "" }: OwnTerminal): Promise<boolean> {
-  if ((await replaced.sync_state.findOne({}).exec()) !== undefined) return true;
-  if ((await replaced.order_drafts.find({}).exec()).some((draft) => !draftIsEmpty(draft))) return true;
-  return mayHoldUnlistedWrites(replaced, { brandId, storeId });
+/** Whether it may hold work that head office lacks: unsent writes, or orders that are still being typed. */
+export async function holdsOwnWork(database: TillDatabase, terminal: OwnTerminal): Promise<boolean> {
+  if (await hasOutbox(database)) return true;
+  if ((await typedOrders(database)).length > 0) return true;
+  return (await readUnlisted(database, scopeOf(terminal))) !== undefined;
 }
+
+/**
+ * Whether it is a restored backup in which nobody has worked, and the live database holds all of it. Somebody who takes
+ * a restore back leaves such a copy behind.
+ */
+async function isUntouchedCopy(replaced: TillDatabase, live: TillDatabase, terminal: OwnTerminal): Promise<boolean> {
+  if ((await hasOutbox(replaced)) || (await readUnlisted(replaced, scopeOf(terminal))) !== "new documents")
+    return false;
+  const liveOrders = await typedOrders(live);
+  if ((await typedOrders(replaced)).some((draft) => !liveOrders.some((one) => sameJson(one, draft)))) return false;
+  for (const name of COLLECTION_NAMES.filter(isPushed)) {
+    const known = new Set(await idsOf(live, name));
+    if ((await idsOf(replaced, name)).some((id) => !known.has(id))) return false;
+  }
+  return true;
+}
+
+const hasOutbox = async (database: TillDatabase) => (await database.sync_state.findOne({}).exec()) !== undefined;
+const typedOrders = async (database: TillDatabase) =>
+  (await database.order_drafts.find({}).exec()).filter((draft) => !draftIsEmpty(draft));
+const idsOf = async (database: TillDatabase, name: CollectionName) =>
+  (await database.transact("readonly", [name], () => readIds(name))).value;
+const scopeOf = ({ brandId = "", storeId = "" }: OwnTerminal): SyncScope => ({ brandId, storeId });
 
 /**
  * A new computer may have been paired after the backup was written, and cannot take orders without its device document.
@@ -87,8 +123,14 @@ interface Tally {
 
 const newTally = (name: string): Tally => ({ name, documents: 0, refused: 0, firstRefused: undefined });
 
-/** Yields the size of each stored batch. A collection with refused documents is read to its end, to count them all. */
-async function* insertAll(target: TillDatabase, batches: AsyncIterable<CollectionDump>): AsyncGenerator<number> {
+interface StoredBatch {
+  readonly inserted: number;
+  /** Whether documents had unsent edits when the backup was written. */
+  readonly holdsEdits: boolean;
+}
+
+/** Yields what each stored batch held. A collection with refused documents is read to its end, to count them all. */
+async function* insertAll(target: TillDatabase, batches: AsyncIterable<CollectionDump>): AsyncGenerator<StoredBatch> {
   let tally = newTally("");
   for await (const batch of batches) {
     if (batch.name !== tally.name) {
@@ -102,7 +144,7 @@ async function* insertAll(target: TillDatabase, batches: AsyncIterable<Collectio
       refused: tally.refused + refused.length,
       firstRefused: tally.firstRefused ?? refused[0]?.id,
     };
-    yield inserted;
+    yield { inserted, holdsEdits: batch.docs.some(({ _meta }) => _meta) };
   }
   assertNoneRefused(tally);
 }

@@ -17,6 +17,7 @@ interface Pointer {
   readonly live: string;
   /** A database to delete. Nothing else is ever deleted, so losing this record destroys no data. */
   readonly discard?: string;
+  /** The latest first. */
   readonly replaced?: readonly ReplacedStorage[];
 }
 
@@ -31,8 +32,8 @@ interface Replacement {
   readonly prepare: (port: IndexedDbPort) => Promise<void>;
   /** Ends all use of the old storage, which is not live any more. */
   readonly onReplaced: () => void;
-  /** Whether the old storage may be deleted. */
-  readonly isNeedless: (port: IndexedDbPort) => Promise<boolean>;
+  /** Whether a replaced storage may be deleted, now that another is live. */
+  readonly isNeedless: (port: IndexedDbPort, live: IndexedDbPort) => Promise<boolean>;
 }
 
 const inTurn = createQueue();
@@ -64,31 +65,37 @@ export const replaceStorage = (replacement: Replacement): Promise<void> =>
 
 /** Makes a replaced storage the live one again. */
 export const bringBackStorage = (name: string, replacement: Replacement): Promise<void> =>
-  inTurn(() => switchTo(name, replacement).finally(deleteDiscarded));
+  inTurn(() => switchTo(name, replacement));
 
-export const deleteReplacedStorage = (name: string): Promise<void> =>
-  inTurn(async () => {
-    const { live, replaced = [] } = await readPointer();
-    if (!replaced.some((one) => one.name === name)) return;
-    await writePointer({ live, replaced: replaced.filter((one) => one.name !== name), discard: name });
-    await deleteDiscarded();
-  });
+export const deleteReplacedStorage = (name: string): Promise<void> => inTurn(() => deleteReplaced(name));
+
+async function deleteReplaced(name: string): Promise<void> {
+  const { live, replaced = [] } = await readPointer();
+  if (!replaced.some((one) => one.name === name)) return;
+  await writePointer({ live, replaced: replaced.filter((one) => one.name !== name), discard: name });
+  await deleteDiscarded();
+}
 
 async function switchTo(name: string, { prepare, onReplaced, isNeedless }: Replacement): Promise<void> {
   const port = new IndexedDbPort(name);
   await prepare(port).finally(() => port.close());
-  const { live, replaced = [] } = await readPointer();
-  const others = replaced.filter((one) => one.name !== name);
-  await writePointer({ live: name, replaced: [...others, { name: live, replacedAt: currentInstant() }] });
+  const pointer = await readPointer();
+  const others = (pointer.replaced ?? []).filter((one) => one.name !== name);
+  const replaced = [{ name: pointer.live, replacedAt: currentInstant() }, ...others];
+  await writePointer({ live: name, replaced });
   onReplaced();
-  // Only now is it certain that nothing more is written to it.
-  const old = new IndexedDbPort(live);
+  // Only now is it certain that nothing more is written to the old one.
+  for (const one of replaced) await deleteIfNeedless(one.name, name, isNeedless);
+}
+
+/** Never rejects, because the other storage is live already. */
+async function deleteIfNeedless(name: string, live: string, isNeedless: Replacement["isNeedless"]): Promise<void> {
+  const ports = [new IndexedDbPort(name), new IndexedDbPort(live)] as const;
   try {
-    if (await isNeedless(old)) await writePointer({ live: name, replaced: others, discard: live });
+    const mayGo = await isNeedless(...ports).finally(() => ports.forEach((port) => port.close()));
+    if (mayGo) await deleteReplaced(name);
   } catch (error) {
-    log.warn("db", "the replaced data was kept, because it could not be read", { code: toAppError(error).code });
-  } finally {
-    old.close();
+    log.warn("db", "replaced data was kept, because it could not be read or deleted", { code: toAppError(error).code });
   }
 }
 

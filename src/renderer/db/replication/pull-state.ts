@@ -243,24 +243,32 @@ export function* forgetCheckpoints(syncScope: SyncScope): Steps<void> {
 const RESTORE_ID = "snapshot-restore";
 
 /**
+ * What a restored backup may hold that head office lacks and no outbox row lists: documents that were new when it was
+ * written, or edits too. The first pull queues them.
+ */
+export type Unlisted = "new documents" | "edits";
+
+/**
  * Restored data lacks what has happened since, this till's own payments and payouts included. So once for each
  * restore, no collection counts as pulled in full until it has caught up from its checkpoint.
  */
-export const noteRestore = (store: DocumentStore, restoredAt: string): Promise<void> =>
+export const noteRestore = (store: DocumentStore, restoredAt: string, unlisted?: Unlisted): Promise<void> =>
   store.change([REPLICATION_TABLE], function* () {
     const noted = yield* getRecord(REPLICATION_TABLE, RESTORE_ID);
     if (noted?.["restoredAt"] === restoredAt) return;
     const completed = (yield* readRecords(REPLICATION_TABLE)).filter((state) => state["completedAt"]);
+    const wasCompared = COLLECTION_NAMES.every((name) => completed.some(({ collection }) => collection === name));
     yield* putRecords(REPLICATION_TABLE, [
       ...completed.map((state) => ({ ...state, completedAt: undefined })),
-      { id: RESTORE_ID, restoredAt },
+      { id: RESTORE_ID, restoredAt, unlisted: unlisted ?? (wasCompared ? undefined : noted?.["unlisted"]) },
     ]);
   });
 
-/** The unsent writes of a restored backup are queued only when it was compared with head office. */
-export async function mayHoldUnlistedWrites(store: DocumentStore, syncScope: SyncScope): Promise<boolean> {
+/** Returns `undefined` once a restored backup was compared with head office, and for any other data. */
+export async function readUnlisted(store: DocumentStore, syncScope: SyncScope): Promise<Unlisted | undefined> {
   const { value } = await store.transact("readonly", [REPLICATION_TABLE], () =>
     getRecord(REPLICATION_TABLE, RESTORE_ID),
   );
-  return value !== undefined && !(await wasComparedWithHeadOffice(store, syncScope));
+  const unlisted = value?.["unlisted"] as Unlisted | undefined;
+  return unlisted && !(await wasComparedWithHeadOffice(store, syncScope)) ? unlisted : undefined;
 }

@@ -3,7 +3,7 @@ import type { BackupProgress, BackupState, BackupVerification } from "#bridge/ba
 import { invoke, subscribe } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
-import { restoreReplacedData } from "#ui/db/backup/restore-file.ts";
+import { restoreReplacedData, restoreSnapshot } from "#ui/db/backup/restore-file.ts";
 import { deleteReplacedStorage, type ReplacedStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
 import { backupFailureText } from "#ui/features/backup/failure-text.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
@@ -31,8 +31,7 @@ export interface Backup {
   readonly validate: (id: string) => Promise<BackupVerification | undefined>;
   readonly remove: (id: string) => Promise<void>;
   readonly removeSnapshot: (id: string) => Promise<void>;
-  /** `replacesUnsentWork`: whether the present database holds writes that head office may lack. */
-  readonly restoreSnapshot: (id: string, replacesUnsentWork: boolean) => Promise<void>;
+  readonly restoreSnapshot: (id: string) => Promise<void>;
   readonly bringBack: (replaced: ReplacedStorage) => Promise<void>;
   readonly removeReplaced: (replaced: ReplacedStorage) => Promise<void>;
 }
@@ -112,8 +111,7 @@ export function useBackup(onAct?: () => void): Backup {
     validate: (id) => act(() => invoke("backup:validate", { id })),
     remove: (id) => change(() => invoke("backup:delete", { id })),
     removeSnapshot: (id) => change(() => invoke("backup:delete-snapshot", { id })),
-    restoreSnapshot: (id, replacesUnsentWork) =>
-      act(() => invoke("backup:restore-snapshot", { id, replacesUnsentWork })),
+    restoreSnapshot: (id) => act(() => restoreSnapshot(database, id, terminal)),
     bringBack: ({ name }) => act(() => restoreReplacedData(database, name, terminal)),
     removeReplaced: ({ name }) => act(() => deleteReplacedStorage(name).then(refreshReplaced)),
   };

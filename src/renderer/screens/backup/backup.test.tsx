@@ -8,6 +8,7 @@ import { BootContext, useBoot } from "#ui/boot/boot-value.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { withoutBackups } from "#ui/db/backup/pending-backup.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
+import { noteRestore } from "#ui/db/replication/pull-state.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
@@ -122,16 +123,21 @@ test("restoring a snapshot tells whether the data that it replaces was sent", as
   const till = await openTillDatabase(new MemoryPort());
   ({ remove } = renderScreen(<BackupScreen />, { database: till }));
   await shown(t.snapshotRestore);
-  // Until everything was pulled, nobody knows whether something is unsent.
-  await press(t.snapshotRestore);
-  await act(() => finishFirstPull(till, { brandId: "b", storeId: "s" }));
-  await until(() => expect(button(t.snapshotRestore)?.disabled).toBe(false));
-  await press(t.snapshotRestore);
-  await act(async () => {
-    await till.customers.insert(documentFor("customers", { id: "unsent" }));
-  });
-  await press(t.snapshotRestore);
-  expect(told).toEqual([true, false, true]);
+  async function restoreAfter(change: () => Promise<unknown>): Promise<void> {
+    await act(change);
+    const before = told.length;
+    await press(t.snapshotRestore);
+    await until(() => expect(told).toHaveLength(before + 1));
+    await until(() => expect(button(t.snapshotRestore)?.disabled).toBe(false));
+  }
+  await restoreAfter(async () => {});
+  // Until a restored backup was compared with head office, nobody knows what of it was never sent.
+  await restoreAfter(() => noteRestore(till, AT, "new documents"));
+  await restoreAfter(() => finishFirstPull(till, { brandId: "b", storeId: "s" }));
+  await restoreAfter(() => till.order_drafts.insert(documentFor("order_drafts", { id: "typed", customerId: "c" })));
+  await restoreAfter(() => till.order_drafts.remove("typed"));
+  await restoreAfter(() => till.customers.insert(documentFor("customers", { id: "unsent" })));
+  expect(told).toEqual([false, true, false, true, false, true]);
 });
 
 test("times are sent in the order of the day; limits only when they are new, whole and in range", async () => {

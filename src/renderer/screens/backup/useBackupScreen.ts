@@ -4,14 +4,12 @@ import { dumpedShare$ } from "#ui/db/backup/pending-backup.ts";
 import { type Backup, useBackup } from "#ui/features/backup/useBackup.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
-import { useIsCompared } from "#ui/hooks/useIsCompared.ts";
-import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { instantIn } from "#ui/utils/brand-dates.ts";
 
-export interface BackupScreenModel extends Omit<Backup, "restoreSnapshot"> {
+export interface BackupScreenModel extends Backup {
   /** Whether the person may restore, delete, and set the passphrase. */
   readonly mayManage: boolean;
   /** The result of the last action. */
@@ -22,7 +20,6 @@ export interface BackupScreenModel extends Omit<Backup, "restoreSnapshot"> {
   readonly verifyingId: string | undefined;
   readonly dateText: (instant: string) => string;
   readonly verify: (file: BackupFileEntry) => Promise<void>;
-  readonly restoreSnapshot: (id: string) => Promise<void>;
   readonly applyRetention: () => Promise<void>;
 }
 
@@ -33,9 +30,6 @@ export function useBackupScreen(): BackupScreenModel {
   const { can } = useSession();
   const brand = useBrand();
   const zone = useStoreZone();
-  const { waiting, refused } = usePendingWrites();
-  // The unsent writes of a restored backup are only counted once it was compared with head office.
-  const isAllSent = useIsCompared() === true && waiting.length + refused.length + backup.replaced.length === 0;
   const [verifyingId, setVerifyingId] = useState<string>();
   return {
     ...backup,
@@ -53,7 +47,6 @@ export function useBackupScreen(): BackupScreenModel {
         );
       setVerifyingId(undefined);
     },
-    restoreSnapshot: (id) => backup.restoreSnapshot(id, !isAllSent),
     async applyRetention() {
       if ((await backup.runRetention()) === 0) setNotice(t.backupRetentionNone);
     },
