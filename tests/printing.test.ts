@@ -161,7 +161,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     const preview = await opening;
     const widthInMm = async () =>
       Math.round((((await preview.locator(".sheet").first().boundingBox())?.width ?? 0) * 25.4) / 96);
-    expect(await widthInMm()).toBe(105);
+    await expect.poll(widthInMm).toBe(105);
     await preview.screenshot({ path: join(ARTEFACTS, "print-preview.png") });
     await preview.getByLabel("Paper").selectOption("roll80");
     await expect.poll(widthInMm).toBe(80);
@@ -182,6 +182,8 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     const opening = nextWindow();
     await till.invoke("print:document", { job: persian.job(persian.receipt), preview: true });
     const preview = await opening;
+    // Until the paper is laid out, everything is at 0.
+    await preview.locator(".amount", { hasText: "تومان" }).first().waitFor();
     const leftOfFirstAndLast = await preview.evaluate<[number, number]>(`{
       const amounts = [...document.querySelectorAll(".amount")].map(({ firstChild }) => firstChild);
       const text = amounts.find(({ data }) => data.includes("تومان"));
