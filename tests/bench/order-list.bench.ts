@@ -107,10 +107,13 @@ async function measure(size: "small" | "large"): Promise<Record<string, number>>
       await cashier.reach(chip(t.filterClear).last());
       await timeKey(cashier, "Enter", RESULTS);
       for (const [act, term] of Object.entries({ customer: order.customerPhone, ...names })) {
-        await cashier.enter(page.getByRole("searchbox"), term);
-        await time(act, "Enter", RESULTS);
-        // In the small shop the next term can find the same orders.
+        // In the small shop the last term can have found the same orders.
+        await cashier.reach(page.getByRole("searchbox"));
         await cashier.press("Control+A", "Delete", "Enter");
+        await page.evaluate(RESULTS_AT_REST);
+        // Without a pause before Enter: soon after the last letter the search starts by itself.
+        await cashier.type(term);
+        (times[act] ??= []).push(await timeKey(cashier, "Enter", RESULTS));
       }
       (times["longest task"] ??= []).push(await page.evaluate<number>("Math.max(0, ...tasks.splice(0))"));
     }
