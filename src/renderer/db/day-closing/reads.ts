@@ -25,7 +25,7 @@ import {
   shiftBusinessDate,
 } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import type { Branch } from "#ui/db/branch-reads.ts";
+import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { withStandings } from "#ui/db/day-closing/standing.ts";
 import { needsNewerBuild$, pulledInFull$ } from "#ui/db/replication/pull-state.ts";
 import type { Query } from "#ui/db/store/query.ts";
@@ -72,6 +72,11 @@ function filedClosings$(database: TillDatabase, query: Query<"day_closings">): O
     switchMap(([closings]) => database.read(["day_closings", "sync_state"], () => withStandings(closings))),
   );
 }
+
+/** Every close since the shop opened. Each year adds hundreds, so they are not read anew whenever the screen opens. */
+const allFiledClosings$ = keptForSession((database, branch) =>
+  filedClosings$(database, closingsQuery(branch, undefined)),
+);
 
 const DAY_BOOKS = ["payments", "day_closings"] as const;
 
@@ -162,7 +167,7 @@ export function missedDays$(
     }),
   );
   return combineLatest([
-    filedClosings$(database, closingsQuery(scope, undefined)),
+    allFiledClosings$(database, scope),
     earlierPayments$.pipe(
       startWith(undefined),
       map((): NextDays => new Map()),
