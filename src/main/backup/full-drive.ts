@@ -7,7 +7,8 @@ import { logger } from "#main/log/logger.ts";
 const FULL_BELOW_BYTES = 100 * 1024 * 1024;
 const LOOK_MS = 2000;
 
-export const isDriveFull = async (folder: string): Promise<boolean> => (await freeBytesOn(folder)) < FULL_BELOW_BYTES;
+export const isDriveFull = async (folder: string, freeBytes = freeBytesOn): Promise<boolean> =>
+  (await freeBytes(folder)) < FULL_BELOW_BYTES;
 
 /** How many bytes the drive lacks for writing this share of the database anew; 0 if it has the room. */
 export async function missingForUpgrade(

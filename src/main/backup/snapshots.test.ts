@@ -144,6 +144,22 @@ test("restores do not pile up, and the older snapshots give way to an upgrade, b
   expect(await kept()).toEqual(["before_restore: 02T09:00", "first_launch_today: 02T09:00"]);
 });
 
+test("on a full drive the older snapshots give way, except those with unsent work, or the till would not open", async () => {
+  const { start, store, kept, invoke, list } = createTerminal();
+  for (const time of ["01T09:00", "02T09:00", "03T09:00"]) {
+    store(time);
+    await start(time);
+  }
+  store("unsent");
+  await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "", replacesUnsentWork: true });
+  await start("03T10:00");
+  for (const time of ["04T09:00", "05T09:00"]) await start(time);
+  await start("05T10:00", "1.0.0", 101 * MB);
+  expect(await kept()).toHaveLength(3);
+  await start("05T11:00", "1.0.0", 99 * MB);
+  expect(await kept()).toEqual(["first_launch_today: 03T09:00", "before_restore: unsent"]);
+});
+
 test("a snapshot is restored only if it leaves room on the drive, also for its upgrade", async () => {
   const { start, store, stored, list, invokeWith, relaunch } = createTerminal();
   await start("01T09:00");

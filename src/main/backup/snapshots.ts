@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
 import { copyFolder, flushFolder, folderBytes, freeBytesOn, roomToRewrite, stampOf } from "#main/backup/disk.ts";
+import { isDriveFull } from "#main/backup/full-drive.ts";
 import { localDateOf } from "#main/backup/schedule.ts";
 import { type BackupSettings, lastWrittenFirst } from "#main/backup/settings.ts";
 import { newestFirst } from "#main/backup/store.ts";
@@ -67,6 +68,8 @@ export function createSnapshots(options: SnapshotOptions) {
       await pruneSnapshots();
       return;
     }
+    // The page does not open on a full drive, and these copies may be what fills it.
+    if (await isDriveFull(sessionData, freeBytes)) await pruneSnapshots(1);
     if (lastBootAppVersion === appVersion && lastSnapshotDate === today) return;
     if (lastBootAppVersion !== null) {
       await takeSnapshot(lastBootAppVersion === appVersion ? "first_launch_today" : "app_version_changed");
