@@ -94,6 +94,7 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
                 before: <MoneyText money={discount.before} />,
                 after: <MoneyText money={discount.after} />,
               })}
+              {!isOrder && ` ${t.orderCancelDiscountStays}`}
             </Note>
           )}
           {isOrder && <OrderNotes view={view} />}

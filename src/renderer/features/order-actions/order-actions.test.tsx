@@ -125,6 +125,7 @@ test.each<[string, Partial<OrderDetail>, (view: OrderView) => CancelTarget, bool
   const view = viewOf([{}, second], { discount: money(400, "IRT") });
   const { dialog } = openDialog(view, targetOf(view));
   expect(/ from 400 .* to 200 /.test(dialog.textContent)).toBe(isNamed);
+  expect(dialog.textContent.includes(t.orderCancelDiscountStays)).toBe(targetOf(view) !== "order");
 });
 
 test("while a designer holds a garment, the dialog names it and offers no cancellation", () => {

@@ -7,8 +7,8 @@ export const orderChanges = dictionary({
     orderCancelGarmentTitle: "Cancel this garment?",
     orderCancelGarmentHint:
       "Its price and its share of the order discount come off the order. If it is the last garment, the order is cancelled too.",
-    orderCancelDiscount:
-      "The order discount goes down from {before} to {after}. A garment that is added later does not raise it again.",
+    orderCancelDiscount: "The order discount goes down from {before} to {after}.",
+    orderCancelDiscountStays: "A garment that is added later does not raise it again.",
     orderCancelHoldsMoney: "Money paid stays on the order until it is refunded:",
     orderCancelStaysOpen:
       "Garments that were handed over are still owed for. The others are cancelled, and the order stays open for that payment.",
@@ -60,8 +60,8 @@ export const orderChanges = dictionary({
     orderCancelOrderHint: "همهٔ لباس‌هایی که تحویل داده نشده‌اند لغو می‌شوند. این کار برگشت ندارد.",
     orderCancelGarmentTitle: "این لباس لغو شود؟",
     orderCancelGarmentHint: "بهای آن و سهمش از تخفیف سفارش حذف می‌شود. اگر آخرین لباس باشد، سفارش هم لغو می‌شود.",
-    orderCancelDiscount:
-      "تخفیف سفارش از {before} به {after} کم می‌شود. لباسی که بعداً اضافه شود آن را دوباره بالا نمی‌برد.",
+    orderCancelDiscount: "تخفیف سفارش از {before} به {after} کم می‌شود.",
+    orderCancelDiscountStays: "لباسی که بعداً اضافه شود آن را دوباره بالا نمی‌برد.",
     orderCancelHoldsMoney: "مبلغ پرداخت‌شده تا بازپرداخت روی سفارش می‌ماند:",
     orderCancelStaysOpen:
       "بهای لباس‌های تحویل‌شده هنوز تسویه نشده است. بقیه لغو می‌شوند و سفارش برای این پرداخت باز می‌ماند.",
@@ -110,8 +110,8 @@ export const orderChanges = dictionary({
     orderCancelGarmentTitle: "یہ لباس منسوخ کریں؟",
     orderCancelGarmentHint:
       "اس کی قیمت اور آرڈر کی رعایت میں اس کا حصہ آرڈر سے نکل جائیں گے۔ اگر یہ آخری لباس ہے تو آرڈر بھی منسوخ ہو جائے گا۔",
-    orderCancelDiscount:
-      "آرڈر کی رعایت {before} سے گھٹ کر {after} رہ جائے گی۔ بعد میں شامل کیا گیا لباس اسے دوبارہ نہیں بڑھاتا۔",
+    orderCancelDiscount: "آرڈر کی رعایت {before} سے گھٹ کر {after} رہ جائے گی۔",
+    orderCancelDiscountStays: "بعد میں شامل کیا گیا لباس اسے دوبارہ نہیں بڑھاتا۔",
     orderCancelHoldsMoney: "ادا شدہ رقم واپسی تک آرڈر پر رہے گی:",
     orderCancelStaysOpen:
       "حوالے کیے گئے لباسوں کی رقم ابھی باقی ہے۔ باقی لباس منسوخ ہوں گے اور آرڈر اس ادائیگی کے لیے کھلا رہے گا۔",
