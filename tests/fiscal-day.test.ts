@@ -173,9 +173,12 @@ class Day {
     await until(async () => {
       if (this.#requestsUnderWay > 0) return false;
       const records = await this.database.fiscal_invoices.find(ALL_RECORDS).exec();
+      const pending = records.filter((record) => fiscalStatus(record) === "pending");
       const waitsForOffice = ({ issuedAt, deviceId }: (typeof records)[number]) =>
         !this.#isOnline && (deviceId !== this.till.deviceId || Date.now() - Date.parse(issuedAt) > 7 * DAY_MS);
-      if (records.every((record) => fiscalStatus(record) !== "pending" || waitsForOffice(record))) return true;
+      const waiting = pending.filter(waitsForOffice).map(({ id }) => id);
+      // A credit waits with the invoice that it corrects.
+      if (pending.every(({ id, refUsin = id }) => waiting.includes(id) || waiting.includes(refUsin))) return true;
       this.#startQueue();
       return false;
     });
