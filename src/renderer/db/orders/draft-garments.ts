@@ -1,5 +1,5 @@
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
-import { sizesMissing, withoutProfile, withProfile } from "#shared/business/customers/from-profile.ts";
+import { withoutProfile, withoutSettled, withProfile } from "#shared/business/customers/from-profile.ts";
 import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { type CopyContext, copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -34,6 +34,7 @@ interface GarmentConfiguration extends GarmentProvenance {
   readonly typedCloth?: TypedCloth;
   readonly fromProfile?: DraftGarment["fromProfile"];
   readonly fromOrder?: DraftGarment["fromOrder"];
+  readonly missedSizes?: DraftGarment["missedSizes"];
   readonly beforeCustomer?: DraftGarment["beforeCustomer"];
   readonly designSetId?: string | undefined;
   readonly profileNotices?: readonly ProfileNotice[];
@@ -106,10 +107,8 @@ export const setEntry = (database: TillDatabase, draftId: string, lineId: string
   updateGarment(database, draftId, lineId, (garment) => withEditedEntry(garment, entry));
 
 /** An entry without a value clears its field. The undo of a profile ends, because it would undo this edit too. */
-export function withEditedEntry(garment: DraftGarment, entry: GarmentEntry): DraftGarment {
-  const edited = { ...garment, entries: withEntry(garment.entries, entry), entriesBeforeProfile: undefined };
-  return sizesMissing(edited).length > 0 ? edited : { ...edited, beforeCustomer: undefined };
-}
+export const withEditedEntry = (garment: DraftGarment, entry: GarmentEntry): DraftGarment =>
+  withoutSettled({ ...garment, entries: withEntry(garment.entries, entry), entriesBeforeProfile: undefined });
 
 // ── Saved measurements ───────────────────────────────────────────────────────
 
@@ -172,7 +171,8 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
 /** The undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
   const { entries, quantity, unreadQuantity, pricingTier, notes, cloth } = configuration;
-  const { typedCloth, designSetId, fromProfile, fromOrder, beforeCustomer, profileNotices } = configuration;
+  const { typedCloth, designSetId, fromProfile, fromOrder, missedSizes, beforeCustomer, profileNotices } =
+    configuration;
   return {
     ...newLineIds(),
     quantity,
@@ -188,6 +188,7 @@ function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
     typedCloth,
     fromProfile,
     fromOrder,
+    missedSizes,
     beforeCustomer,
   };
 }

@@ -1,7 +1,7 @@
 import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
-import { missesMeasurements } from "#shared/business/customers/from-profile.ts";
+import { missesMeasurements, sizesMissing } from "#shared/business/customers/from-profile.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { setDraftCloth, setDraftClothOverride } from "#ui/db/orders/draft-cloth.ts";
 import {
@@ -308,7 +308,7 @@ describe("a saved profile", () => {
     expect(await lines()).toMatchObject([{ sourceProfileLabel: "Father" }, { orderDetailId: copy, notes: "loose" }]);
     await updateDraftHeader(database, id, { customerId: "sara" });
     const [first, second] = await lines();
-    expect(first).toEqual({ ...blank, entries: [typed], beforeCustomer: expect.anything() });
+    expect(first).toEqual({ ...blank, entries: [typed], missedSizes: ["waist"], beforeCustomer: expect.anything() });
     expect([second?.entries, second?.notes, second?.sourceProfileId]).toEqual([[typed], undefined, undefined]);
   });
 
@@ -392,6 +392,29 @@ describe("a saved profile", () => {
     expect(await isMissed()).toEqual([false, true]);
     await forgetEarlierCustomers(database, id);
     expect(await isMissed()).toEqual([false, false]);
+  });
+
+  test("what the second customer's measurements did not replace is still missed with a third customer", async () => {
+    const sizes = [
+      { fieldId: "chest", numberValue: 42 },
+      { fieldId: "waist", numberValue: 36 },
+    ];
+    const fromOrder = { customerId: "omid", sizes };
+    const line = await addConfiguredGarment(database, id, {
+      entries: sizes,
+      quantity: 1,
+      pricingTier: "normal",
+      fromOrder,
+    });
+    await updateDraftHeader(database, id, { customerId: "sara" });
+    await seedGarmentFromProfile(database, id, line, SEED);
+    await updateDraftHeader(database, id, { customerId: "reza" });
+    await setEntry(database, id, line, { fieldId: "chest", numberValue: 38 });
+    expect((await lines()).map(sizesMissing)).toEqual([["waist"]]);
+    await updateDraftHeader(database, id, { customerId: "sara" });
+    expect((await lines()).map(sizesMissing)).toEqual([["waist"]]);
+    await setEntry(database, id, line, { fieldId: "waist", numberValue: 30 });
+    expect((await lines()).map(missesMeasurements)).toEqual([false]);
   });
 
   test("a garment never keeps the measurement id of a different profile", async () => {

@@ -1,5 +1,10 @@
 import { map, type Observable } from "rxjs";
-import { asBeforeCustomer, garmentFor, missesMeasurements } from "#shared/business/customers/from-profile.ts";
+import {
+  asBeforeCustomer,
+  changeToUndo,
+  garmentFor,
+  withoutEarlierCustomers,
+} from "#shared/business/customers/from-profile.ts";
 import { withRenewedIdentity } from "#shared/collections/order-draft/draft-edits.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -159,7 +164,7 @@ export const updateDraftHeader = (database: TillDatabase, id: string, header: Dr
 /** Returns to the customer before the one whose choice took measurements off the order, and brings them back. */
 export const undoCustomer = (database: TillDatabase, id: string): Promise<void> =>
   patchDraft(database, id, (draft) => {
-    const before = draft.garments.find(missesMeasurements)?.beforeCustomer;
+    const before = changeToUndo(draft.garments);
     if (!before) return draft;
     const { customerId } = before;
     const { garments, ...header } = withHeader(draft, { customerId });
@@ -170,7 +175,7 @@ export const undoCustomer = (database: TillDatabase, id: string): Promise<void> 
 export const forgetEarlierCustomers = (database: TillDatabase, id: string): Promise<void> =>
   patchDraft(database, id, (draft) => ({
     ...draft,
-    garments: draft.garments.map((garment) => ({ ...garment, beforeCustomer: undefined })),
+    garments: draft.garments.map(withoutEarlierCustomers),
   }));
 
 /** Sets or removes the trial day of the draft and of all its lines. */

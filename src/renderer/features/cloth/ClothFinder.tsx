@@ -11,12 +11,11 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { type GoodsCatalogue, priceOf } from "#ui/db/catalogue/goods-catalogue.ts";
 import { searchGoods } from "#ui/db/catalogue/goods-search.ts";
 import { type OnHandByVariant, onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
+import { unitPriceText } from "#ui/features/cloth/cloth-text.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
-import { unitText } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import { formatMoney } from "#ui/utils/amounts.ts";
 
 const FINDER_ROWS = 8;
 
@@ -165,7 +164,6 @@ interface ClothIdentityProps {
 
 export function ClothIdentity({ title, variantLabel, sku, price, unit }: ClothIdentityProps) {
   const t = useStrings();
-  const length = unit && unitText(unit, t);
   return (
     <span className="min-w-0 flex-1">
       <span className="block truncate font-label">
@@ -173,11 +171,7 @@ export function ClothIdentity({ title, variantLabel, sku, price, unit }: ClothId
       </span>
       <span className="block text-xs text-muted-foreground">
         <Latin className="font-mono">{sku}</Latin>
-        {price && " · "}
-        {price &&
-          (length
-            ? fill(t.clothPerUnit, { price: formatMoney(price), unit: length })
-            : fill(t.clothEachUnit, { price: formatMoney(price) }))}
+        {price && ` · ${unitPriceText(price, unit, t)}`}
       </span>
     </span>
   );

@@ -4,6 +4,7 @@ import type { ClothPending } from "#shared/business/stock/draft-stock.ts";
 import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { GOODS_LOW_LEFT, type StockLine } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import { unitPriceText } from "#ui/features/cloth/cloth-text.tsx";
 import { goodsIssueText, type StockNote } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { approvalReasonLabel } from "#ui/features/stock-approval/approval-reasons.ts";
@@ -40,7 +41,7 @@ export function stockNote(view: StockLine, t: Strings): StockNote | undefined {
 
 /** Longer cloth gets a new price for its whole length: the clerk may want to give the difference back as a discount. */
 export function newPriceNote(
-  { variantId, unitPrice, gross }: StockLine,
+  { variantId, unitPrice, unit, gross }: StockLine,
   stored: OrderCloth | undefined,
   t: Strings,
 ): string | undefined {
@@ -48,7 +49,7 @@ export function newPriceNote(
   if (!unitPrice || !before || stored.variantId !== variantId || unitPrice.amount === before.amount) return undefined;
   const added = gross - calculateClothGross({ cloth: stored, isCancelled: false });
   return fill(t.clothNewPrice, {
-    price: formatMoney(unitPrice),
+    price: unitPriceText(unitPrice, unit, t),
     before: formatMoney(before),
     amount: formatAmount(added, unitPrice.currencyCode),
   });

@@ -74,6 +74,7 @@ describe("cloth of a committed garment", () => {
         ?.replace(/[^\d ]/g, "")
         .match(/\d+/g),
     ).toEqual(["1300", "1200", "3500"]);
+    expect(newPriceNote(longer, sold, t)).toContain(" per m instead of ");
     expect(newPriceNote({ ...longer, unitPrice: money(1200, "IRT") }, sold, t)).toBeUndefined();
     expect(newPriceNote({ ...longer, variantId: "silk" }, sold, t)).toBeUndefined();
   });

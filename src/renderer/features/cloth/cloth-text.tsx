@@ -26,6 +26,13 @@ export function clothSummaryText(
 export const clothAmountText = (view: StockLine | undefined): string | undefined =>
   view?.kind === "stock" && view.unitPrice ? formatAmount(view.amount, view.unitPrice.currencyCode) : undefined;
 
+/** The price of a metre, or of whatever the cloth is sold by. */
+export function unitPriceText(unitPrice: Money, unit: ProductUnit | undefined, t: Strings): string {
+  const price = formatMoney(unitPrice);
+  const length = unit && unitText(unit, t);
+  return length ? fill(t.clothPerUnit, { price, unit: length }) : fill(t.clothEachUnit, { price });
+}
+
 /** A garment's cloth in an order's list of garments. */
 export interface ClothRailEntry {
   readonly label: ReactNode;

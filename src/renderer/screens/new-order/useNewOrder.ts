@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useNavigate, useSearchParams } from "react-router";
-import { missesMeasurements } from "#shared/business/customers/from-profile.ts";
+import { changeToUndo } from "#shared/business/customers/from-profile.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
@@ -87,7 +87,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   function undoCustomerChange() {
     void writer.write("a change of the customer could not be undone", undoCustomer);
     // The button goes, and the quantity beside it must not take the next keys.
-    if (draft.garments.find(missesMeasurements)?.beforeCustomer?.customerId) focusAfterCustomer(true, true);
+    if (changeToUndo(draft.garments)?.customerId) focusAfterCustomer(true, true);
     else focusCustomerBox();
   }
 

@@ -19,7 +19,7 @@ const en = {
   clothPendingLength: "Type the length of cloth, or choose No cloth.",
   clothEachUnit: "{price} each",
   clothNewPrice:
-    "The whole length will cost {price} each instead of {before}, and still will if it is shortened again. This adds {amount}.",
+    "The whole length will cost {price} instead of {before}, and still will if it is shortened again. This adds {amount}.",
   clothPerUnit: "{price} per {unit}",
   clothLeftAfter: "{qty} of {name} left at this branch after this ticket",
   clothBelowStock: "Goes {qty} below stock",
@@ -68,7 +68,7 @@ const fa: Translated<typeof en> = {
   clothPendingLength: "متراژ پارچه را بنویسید، یا «بدون پارچه» را بزنید.",
   clothEachUnit: "هر واحد {price}",
   clothNewPrice:
-    "قیمت هر واحد برای تمام طول به جای {before} می‌شود {price} و اگر دوباره کوتاه شود هم همین می‌ماند. {amount} اضافه می‌شود.",
+    "قیمت تمام طول به جای {before} می‌شود {price} و اگر دوباره کوتاه شود هم همین می‌ماند. {amount} اضافه می‌شود.",
   clothPerUnit: "هر {unit} {price}",
   clothLeftAfter: "پس از این سفارش، {qty} از {name} در این شعبه می‌ماند",
   clothBelowStock: "موجودی {qty} کم می‌آید",
@@ -115,7 +115,7 @@ const ur: Translated<typeof en> = {
   clothPendingLength: "کپڑے کی لمبائی لکھیں، یا ”بغیر کپڑے کے“ چنیں۔",
   clothEachUnit: "فی اکائی {price}",
   clothNewPrice:
-    "پوری لمبائی کی فی اکائی قیمت {before} کے بجائے {price} ہو گی، اور دوبارہ کم کرنے پر بھی یہی رہے گی۔ اس سے {amount} کا اضافہ ہو گا۔",
+    "پوری لمبائی کی قیمت {before} کے بجائے {price} ہو گی، اور دوبارہ کم کرنے پر بھی یہی رہے گی۔ اس سے {amount} کا اضافہ ہو گا۔",
   clothPerUnit: "فی {unit} {price}",
   clothLeftAfter: "اس آرڈر کے بعد اس برانچ میں {name} کا {qty} بچے گا",
   clothBelowStock: "اسٹاک {qty} کم پڑے گا",

@@ -64,8 +64,13 @@ export function garmentFor(customerId: string, given: DraftGarment, before: stri
   // Where the values were typed by hand, only the profile's name goes.
   const hasLost = own.notes !== garment.notes || garment.entries.some((entry) => !own.entries.includes(entry));
   if (!hasLost) return own;
-  // Nobody need have chosen the person whose garment was repeated.
-  return { ...own, beforeCustomer: { customerId: before ?? garment.fromProfile?.customerId, ...answersOf(garment) } };
+  const sizes = garment.entries.filter((entry) => entry.numberValue !== undefined && !own.entries.includes(entry));
+  return {
+    ...own,
+    missedSizes: [...new Set([...(garment.missedSizes ?? []), ...sizes.map(({ fieldId }) => fieldId)])],
+    // Nobody need have chosen the person whose garment was repeated.
+    beforeCustomer: { customerId: before ?? garment.fromProfile?.customerId, ...answersOf(garment) },
+  };
 }
 
 function withoutOthers(customerId: string, garment: DraftGarment): DraftGarment {
@@ -98,13 +103,13 @@ function withMeasurementsBack(garment: DraftGarment): DraftGarment {
   const known = [...answers.entries, ...(answers.fromProfile?.before ?? [])];
   const since = now.entries.filter((entry) => !known.some((one) => sameEntry(one, entry)));
   const isOpen = ({ fieldId }: GarmentEntry) => !since.some((entry) => entry.fieldId === fieldId);
-  return {
+  return withoutSettled({
     ...now,
     ...answers,
     entries: [...answers.entries.filter(isOpen), ...since],
     notes: now.notes ?? answers.notes,
     beforeCustomer: undefined,
-  };
+  });
 }
 
 /** For the undo. The sizes of a repeated garment may be wanted although they were another person's. */
@@ -114,12 +119,24 @@ export function asBeforeCustomer(customerId: string | undefined, garment: DraftG
   return { ...own, fromOrder: fromOrder && { ...fromOrder, customerId: customerId ?? fromOrder.customerId } };
 }
 
-/** The sizes that left with an earlier customer and have no answer since. */
-export const sizesMissing = ({ beforeCustomer, entries }: DraftGarment): readonly GarmentEntry[] =>
-  (beforeCustomer?.entries ?? []).filter(
-    ({ fieldId, numberValue }) => numberValue !== undefined && !entries.some((entry) => entry.fieldId === fieldId),
-  );
+/** The questions whose sizes left with an earlier customer and have no answer since. */
+export const sizesMissing = ({ missedSizes = [], entries }: DraftGarment): readonly string[] =>
+  missedSizes.filter((id) => !entries.some(({ fieldId }) => fieldId === id));
+
+/** Once every size is there, nobody misses what left with an earlier customer. */
+export const withoutSettled = (garment: DraftGarment): DraftGarment =>
+  sizesMissing(garment).length > 0 ? garment : withoutEarlierCustomers(garment);
+
+export const withoutEarlierCustomers = (garment: DraftGarment): DraftGarment => ({
+  ...garment,
+  missedSizes: undefined,
+  beforeCustomer: undefined,
+});
 
 /** Whether the cashier must know that measurements have left. A profile of the new customer may have replaced them. */
 export const missesMeasurements = (garment: DraftGarment): boolean =>
-  garment.beforeCustomer !== undefined && (!garment.fromProfile || sizesMissing(garment).length > 0);
+  sizesMissing(garment).length > 0 || (garment.beforeCustomer !== undefined && !garment.fromProfile);
+
+/** Returns what the undo of the customer's change goes back to, if there is anything. */
+export const changeToUndo = (garments: readonly DraftGarment[]): DraftGarment["beforeCustomer"] =>
+  garments.find((garment) => garment.beforeCustomer && missesMeasurements(garment))?.beforeCustomer;

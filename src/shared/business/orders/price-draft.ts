@@ -104,7 +104,7 @@ export function priceDraft(
           tier,
           entries: garment.entries,
           // Without them it would be cut to whatever its design has.
-          measured: sizesMissing(garment).map(({ fieldId }) => fieldId),
+          measured: sizesMissing(garment),
         });
     const row: DraftRow = {
       id: garment.orderDetailId,

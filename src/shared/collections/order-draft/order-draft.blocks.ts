@@ -213,6 +213,11 @@ export const garmentProperty = () =>
       unreadQuantity: unreadProperty(),
       pricingTier: enumProperty(PRICING_TIERS),
       ...answersProperties(),
+      missedSizes: {
+        type: "array",
+        items: idProperty(),
+        description: "Questions whose sizes left with an earlier customer. The order waits until they are answered.",
+      },
       beforeCustomer: beforeCustomerProperty(),
       promisedDeliveryDate: businessDateProperty("Absent: the order's promised day."),
       trialDate: businessDateProperty("Absent: no fitting trial."),
