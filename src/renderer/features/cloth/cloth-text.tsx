@@ -82,7 +82,7 @@ function railEntry(cloth: RailCloth, t: Strings): Omit<ClothRailEntry, "stopped"
   const label = fillNodes(t.clothRailLine, {
     name: <bdi>{pieceLabel({ title: nameOf(cloth), variantLabel })}</bdi>,
     len: <QuantityText quantity={quantity} unit={unit} />,
-    price: unitPrice ? formatMoney(unitPrice) : "",
+    price: unitPrice ? <bdi className="whitespace-nowrap">{formatMoney(unitPrice)}</bdi> : "",
   });
   if (!unitPrice) return { label };
   const { currencyCode } = unitPrice;
