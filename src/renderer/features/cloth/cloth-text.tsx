@@ -23,8 +23,11 @@ export function clothSummaryText(
   return fill(t.clothSummaryStock, { name: nameOf(view), len });
 }
 
-export const clothAmountText = (view: StockLine | undefined): string | undefined =>
-  view?.kind === "stock" && view.unitPrice ? formatAmount(view.amount, view.unitPrice.currencyCode) : undefined;
+/** What the cloth costs, after its discount. */
+export const clothAmountText = (
+  cloth: Pick<StockLine, "kind" | "unitPrice" | "amount"> | undefined,
+): string | undefined =>
+  cloth?.kind === "stock" && cloth.unitPrice ? formatAmount(cloth.amount, cloth.unitPrice.currencyCode) : undefined;
 
 /** The price of a metre, or of whatever the cloth is sold by. */
 export function unitPriceText(unitPrice: Money, unit: ProductUnit | undefined, t: Strings): string {

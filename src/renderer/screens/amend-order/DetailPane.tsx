@@ -1,6 +1,7 @@
 import Shirt from "lucide-react/icons/shirt";
 import { useState } from "react";
 import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
+import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
 import { lineNeedsApproval, lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -9,7 +10,7 @@ import { cn } from "#ui/components/cn.ts";
 import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { customerOfOrder$ } from "#ui/db/customers/same-customer.ts";
-import { clothAmountText, clothSummaryText, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
+import { clothAmountText, clothSummaryText } from "#ui/features/cloth/cloth-text.tsx";
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
@@ -168,7 +169,9 @@ function useClothRow({ model, row: { garment } }: EditorProps) {
 
   const row: ClothRow = {
     summary: clothSummaryText(view, value, t),
-    amount: isChanged ? clothAmountText(view) : stored && storedClothRailEntry(stored, t).amount,
+    amount: clothAmountText(
+      isChanged ? view : stored && { ...stored, amount: calculateClothTotal({ cloth: stored, isCancelled: false }) },
+    ),
     blocking: isChanged && view && lineStopsOrder(view) ? 1 : 0,
     holdOpen() {
       if (cloth.pending) model.askForCloth(cloth.pending);

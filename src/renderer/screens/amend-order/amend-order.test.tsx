@@ -53,6 +53,17 @@ test("cloth keeps the price it was sold at, and only what is added costs today's
   await vi.waitFor(() => expect(card.textContent).toContain("400"));
 });
 
+test("the form names what the cloth costs after its discount, before and after it is changed", async () => {
+  const cloth = { kind: "stock", variantId: "silk", quantity: 2, discountAmount: 50 } as const;
+  const { lengthBox } = await openShirt(async ({ database }, draftId, lineId) => {
+    await setDraftCloth(database, draftId, lineId, cloth);
+  });
+  const header = () => document.querySelector(`section[aria-label="${t.clothSection}"] button`)?.textContent;
+  expect(header()).toContain("350");
+  typeInto(lengthBox, "1");
+  await vi.waitFor(() => expect(header()).toContain("175"));
+});
+
 test("cloth that was deleted from the catalogue can be shortened", async () => {
   const { database, lineId, card, lengthBox } = await openShirt();
   await act(() => database.product_variants.modify("silk", (silk) => ({ ...silk, deletedAt: silk.updatedAt })));
