@@ -190,6 +190,10 @@ test("what is to be put right is read until it is sewn, and a later fault does n
   expect(await notes()).toEqual([]);
   await give("suit", "ali", { note: " The seam is open " });
   expect(await notes()).toEqual(["The seam is open"]);
+  await takeBack("suit", "Ali is ill");
+  expect(await notes()).toEqual(["The seam is open\nAli is ill"]);
+  const { note } = await readFaultContext(shop.database, "suit", context);
+  await give("suit", "ali", { note });
   await finish("suit");
   expect(await notes()).toEqual([]);
 });
@@ -509,13 +513,13 @@ describe("a run that fails", () => {
     ]);
   });
 
-  test("taking a redo back leaves its spell open and its deduction live", async () => {
+  test.each([undefined, "The seam is open"])("taking a redo back changes nothing (note: %s)", async (note) => {
     await make("suit", "cutter", "ali");
-    await give("suit", "bahar", redo(500));
+    await give("suit", "bahar", { ...redo(500), ...(note && { note }) });
     refuseGarments("returned_from_designer");
     expect(await takeBack("suit", "why")).toMatchObject({ kind: "rolled_back" });
     const spell = (await shop.spellsOf("suit")).at(-1);
-    expect([spell?.outcome, spell?.endedAt, spell?.notes]).toEqual(["in_progress", undefined, undefined]);
+    expect([spell?.outcome, spell?.endedAt, spell?.notes]).toEqual(["in_progress", undefined, note]);
     expect((await shop.corrections()).map(({ cancelledAt }) => cancelledAt)).toEqual([undefined]);
   });
 

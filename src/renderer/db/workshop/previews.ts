@@ -12,6 +12,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
 import { requireAssignable } from "#ui/db/workshop/change-holder.ts";
 import { assignmentKindFor, type Fault, faultToFix } from "#ui/db/workshop/resolve-assignment.ts";
+import { readWorkNotes } from "#ui/db/workshop/work-notes.ts";
 
 export interface AssignmentPreview {
   readonly garmentId: string;
@@ -36,7 +37,7 @@ export interface FaultContext {
   readonly step?: FaultyStep;
   /** What whoever takes the garment next would fix. Absent when there is other work to do. */
   readonly fault?: Fault | undefined;
-  /** What the artisan who has the garment now was told to put right. */
+  /** What was to be put right by the artisan who has the garment, or from whom it was taken back. */
   readonly note?: string | undefined;
   /** Somebody other than the maker has the garment, so the reason is known. */
   readonly isRedoUnderWay?: boolean;
@@ -88,12 +89,13 @@ export async function readFaultContext(
   if (!step) return { kind };
   const { id, designerId, designerName, designerRole } = step;
   const salaried = !earnsPerGarment(step.compensationModel, designerRole);
+  const workNotes = await readWorkNotes(database, [garment]);
   const worth = mayCorrectStep(step) && { worth: correctedStepAmount(step, await correctionsOnStep(database, step)) };
   return {
     kind,
     step: { id, designerId, designerName, designerRole, salaried, ...worth },
     fault: faultToFix(work, false),
-    note: openSpell?.notes,
+    note: workNotes.get(garmentId)?.find(({ kind: of }) => of === "fault")?.text,
     isRedoUnderWay: openSpell?.redoReason !== undefined,
   };
 }

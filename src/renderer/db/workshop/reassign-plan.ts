@@ -12,6 +12,8 @@ const HOLDER_FIELDS = ["designerId", "designerName", "designerRole", "assignedAt
 /** The four fields in which a garment names its artisan. They are always written together. */
 export type Holder = Pick<DesignerAssignment, (typeof HOLDER_FIELDS)[number]>;
 
+type ClosedSpell = Pick<DesignerAssignment, "id" | "version" | "notes">;
+
 export interface NewAssignment extends Omit<Holder, "assignedAt"> {
   readonly id: string;
   readonly clientDesignerAssignmentId: string;
@@ -31,9 +33,9 @@ export interface ReassignDesignerSagaInput {
   /** The version on which the action was checked. If the garment has changed since, the run is undone. */
   readonly garmentVersion: number;
   /** The open spell, which is closed. */
-  readonly currentAssignment?: (Holder & Pick<DesignerAssignment, "id" | "version">) | undefined;
+  readonly currentAssignment?: (Holder & ClosedSpell) | undefined;
   /** Further open spells, from tills that gave the garment away at the same time. They are closed too. */
-  readonly rivalAssignments?: readonly Pick<DesignerAssignment, "id" | "version">[];
+  readonly rivalAssignments?: readonly ClosedSpell[];
   /** The artisan that the garment names while nobody has it. Only an undo needs it. */
   readonly previousGarmentHolder?: Holder | undefined;
   readonly newAssignment?: NewAssignment | undefined;
@@ -46,7 +48,7 @@ export interface ReassignDesignerSagaInput {
   readonly garmentTrials?: Required<Pick<OrderDetail, "trials">> & Pick<OrderDetail, "trialDate">;
   /** The garment's `readyForDesignAt`, if taking it back is to keep it out of the digital pool. */
   readonly withdrawFromPool?: string | undefined;
-  /** Why the current spell ended. */
+  /** Why the current spell ended, after what its notes say already. */
   readonly notes?: string | undefined;
   readonly previousStatus: OrderDetailStatus;
   readonly reassignedById: string;
@@ -117,7 +119,7 @@ const cancellation = (input: Input, cancellationReason: string) => ({
   cancellationReason,
 });
 
-function closeSpell({ id, version }: Pick<DesignerAssignment, "id" | "version">, input: Input): SagaStep {
+function closeSpell({ id, version, notes: before }: ClosedSpell, input: Input): SagaStep {
   const { newAssignment, notes, now } = input;
   return patchStep({
     id: "close-current-assignment",
@@ -134,8 +136,8 @@ function closeSpell({ id, version }: Pick<DesignerAssignment, "id" | "version">,
     },
     compensation: {
       kind: "restore",
-      fields: { outcome: "in_progress" },
-      clearFields: notes ? ["endedAt", "notes"] : ["endedAt"],
+      fields: { outcome: "in_progress", ...(before && { notes: before }) },
+      clearFields: notes && !before ? ["endedAt", "notes"] : ["endedAt"],
     },
   });
 }

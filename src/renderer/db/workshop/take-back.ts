@@ -2,6 +2,7 @@ import { log } from "#bridge/page/client.ts";
 import { faultyStepFor, spellKindFor } from "#shared/business/workshop/assignment.ts";
 import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { changedElsewhere, type Acting } from "#ui/db/acting.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -44,12 +45,13 @@ export async function takeBackFromDesigner(
   if (seenHolderId && garment.designerId && garment.designerId !== seenHolderId) {
     throw changedElsewhere("order_details", garmentId);
   }
+  const reason = notes?.trim();
   const outcome = await changeHolder(database, work, context, {
     returnToMaker: makerOfRepaired(work, held),
     lapsedDecisionIds: await decisionsOnOpenRedo(database, work),
     // Changes after a trial are for a hand designer, so they must not come up in the digital pool.
     withdrawFromPool: held.trialChange ? garment.readyForDesignAt : undefined,
-    notes: notes?.trim(),
+    notes: reason && [openSpell?.notes, reason].filter(Boolean).join("\n").slice(0, MAX_LONG_TEXT_LENGTH),
   });
   if (outcome.kind === "assigned") {
     log.info("orders", "took a garment back off an artisan", { garmentId, designerId: held.designerId ?? "" });

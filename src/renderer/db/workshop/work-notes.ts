@@ -5,7 +5,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { groupBy } from "#shared/utils/group-by.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-type Garment = Pick<OrderDetail, "id" | "status" | "trials">;
+type Garment = Pick<OrderDetail, "id" | "status" | "trials" | "cutAt">;
 /** By the garment's id. */
 type SpellsOfGarments = ReadonlyMap<string, readonly DesignerAssignment[]>;
 

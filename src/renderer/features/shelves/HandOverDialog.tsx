@@ -1,7 +1,7 @@
 import PackageCheck from "lucide-react/icons/package-check";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import Wallet from "lucide-react/icons/wallet";
-import { type ReactNode, useState } from "react";
+import { type MouseEvent, type ReactNode, useState } from "react";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -10,6 +10,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
+import { TypedText } from "#ui/components/TypedText.tsx";
 import { otherReadyOrders$ } from "#ui/db/shelves/other-ready-orders.ts";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { ShelfBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
@@ -112,7 +113,9 @@ function HandOver({ order, brand, onClose, onOpenOrder, onHandedOver }: HandOver
           />
           <OtherReadyOrders
             order={order}
-            onOpen={() => {
+            onOpen={(event) => {
+              // A write that failed after the dialog had closed would be reported to nobody.
+              if (isSaving || model.isCollecting) return event.preventDefault();
               onClose();
               onOpenOrder?.();
             }}
@@ -155,7 +158,12 @@ function ReadyGarments({ model, order }: { readonly model: HandOverModel; readon
   );
 }
 
-function OtherReadyOrders({ order, onOpen }: { readonly order: Order; readonly onOpen: () => void }) {
+interface OtherReadyOrdersProps {
+  readonly order: Order;
+  readonly onOpen: (event: MouseEvent) => void;
+}
+
+function OtherReadyOrders({ order, onOpen }: OtherReadyOrdersProps) {
   const t = useStrings();
   const { can } = useSession();
   const branch = useBranch();
@@ -208,9 +216,14 @@ const GarmentChoice = ({ garment, order, checked, onToggle, children }: GarmentC
     <Checkbox checked={checked} onCheckedChange={() => onToggle()} />
     <span className="min-w-0 flex-1">
       <OrderNumber order={order} garment={garment} />
-      {garment.quantity > 1 && <Latin> × {garment.quantity}</Latin>}
+      {garment.quantity > 1 && (
+        <>
+          {" "}
+          <Latin>× {garment.quantity}</Latin>
+        </>
+      )}
       <bdi className="block truncate">{summariseGarment(garment)}</bdi>
-      {garment.notes && <bdi className="line-clamp-2 text-xs text-muted-foreground">{garment.notes}</bdi>}
+      {garment.notes && <TypedText text={garment.notes} className="text-xs text-muted-foreground" />}
     </span>
     {children}
   </label>

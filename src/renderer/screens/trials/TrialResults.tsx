@@ -104,7 +104,7 @@ const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog
         <div className="flex gap-x-tight @max-4xl:flex-col">
           <bdi className="truncate">{order.customerName}</bdi>
           <span className="@max-4xl:hidden">·</span>
-          <Latin className="shrink-0 text-muted-foreground">{order.customerPhone}</Latin>
+          <Latin className="shrink-0 self-start text-muted-foreground">{order.customerPhone}</Latin>
         </div>
       </TableCell>
       <TableCell className="whitespace-nowrap">
