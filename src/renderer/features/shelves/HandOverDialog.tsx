@@ -115,7 +115,10 @@ function HandOver({ order, brand, onClose, onOpenOrder, onHandedOver }: HandOver
             order={order}
             onOpen={(event) => {
               // A write that failed after the dialog had closed would be reported to nobody.
-              if (isSaving || model.isCollecting) return event.preventDefault();
+              if (isSaving || model.isCollecting) {
+                event.preventDefault();
+                return;
+              }
               onClose();
               onOpenOrder?.();
             }}
