@@ -30,6 +30,7 @@ import {
   requireCapability,
 } from "#ui/db/acting.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
+import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
 import { changeBy, refuseIfCancelled, runOrderChange, settleOrder } from "#ui/db/orders/change-order.ts";
 import { planAddGarmentWithCloth, planChangeGarmentCloth } from "#ui/db/orders/change-plans.ts";
 import { amendedCloth, type ClothChoice } from "#ui/db/orders/draft-cloth.ts";
@@ -129,6 +130,21 @@ export async function amendGarment(
     yield* settleOrder(books, order.id, context);
     return SAVED;
   });
+}
+
+/** Records the profile that the garment's sizes were saved as. The next save over it starts from these sizes. */
+export async function setGarmentSource(
+  database: TillDatabase,
+  garmentId: string,
+  { id, label, measurementId }: SavedProfile,
+  { actor }: Acting,
+): Promise<void> {
+  const source = {
+    sourceProfileId: id,
+    sourceProfileLabel: label,
+    sourceProfileMeasurementId: measurementId || undefined,
+  };
+  await patchWithAudit(database.order_details, garmentId, source, actor);
 }
 
 /** Stores the drawing of a garment whose answers stay as they are, if an earlier one was lost. */

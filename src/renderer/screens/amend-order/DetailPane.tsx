@@ -135,6 +135,8 @@ function useSavedMeasurements({ model, row: { result } }: EditorProps) {
   const customer = useTolerantStream("the record of an amended order's customer", customerOfOrder$, named);
   const { profiles } = useCustomerProfiles(customer?.id, businessLine);
   const [isSaving, setSaving] = useState(false);
+  // The opened garment does not know what its sizes were last saved as.
+  const stored = view.garments.find(({ id }) => id === opened?.id);
 
   const save = () => (model.dirty ? model.refuseUnsaved() : setSaving(true));
   const dialog = isSaving && opened && customer && (
@@ -142,13 +144,13 @@ function useSavedMeasurements({ model, row: { result } }: EditorProps) {
       values={toProfileValues(result.appliedAttributes)}
       customerId={customer.id}
       businessLine={businessLine}
-      source={profiles.find(({ id }) => id === opened.sourceProfileId)}
-      measuredFrom={opened.sourceProfileMeasurementId}
+      source={profiles.find(({ id }) => id === stored?.sourceProfileId)}
+      measuredFrom={stored?.sourceProfileMeasurementId}
       existing={profiles}
       losesVariableAmounts={losesVariableAmounts(result.appliedAttributes)}
-      onSaved={() => {
+      onSaved={(saved) => {
         setSaving(false);
-        model.measurementsSaved();
+        void model.recordSavedSizes(saved);
       }}
       onClose={() => setSaving(false)}
     />

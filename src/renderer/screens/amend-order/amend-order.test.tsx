@@ -88,22 +88,34 @@ test("changed sizes can be saved over the measurements that the garment was made
     const chest = { id: "chest", label: "Chest", groupId: "style", inputType: "NUMBER", active: true } as const;
     await store.attribute_fields.insert(documentFor("attribute_fields", { ...chest, brandId, deletedAt: "" }));
     const owner = { customerId: "customer", businessLine: "mens" } as const;
-    const profile = await createCustomerProfile(store, context, { ...owner, label: "Regular", values: [] });
+    const size = {
+      fieldId: "chest",
+      groupId: "style",
+      groupLabel: "Style",
+      inputType: "NUMBER",
+      numberValue: 38,
+    } as const;
+    const profile = await createCustomerProfile(store, context, { ...owner, label: "Regular", values: [size] });
     profileId = profile.id;
+    const measurementId = profile.measurements[0]?.id ?? "";
     await setEntry(store, draftId, lineId, { fieldId: "chest", numberValue: 38 });
-    await setGarmentProfileSource(store, draftId, lineId, profile);
+    await setGarmentProfileSource(store, draftId, lineId, { ...profile, measurementId });
   });
   const box = await vi.waitUntil(() => document.querySelector<HTMLInputElement>("input[aria-label=Chest]"));
   typeInto(box, "40");
   await pressButton(t.profileSaveGarment);
   await untilShown(t.orderUnsavedGarment);
-  await pressButton(t.orderSaveGarment);
-  await untilShown(t.orderGarmentSaved);
-  await pressButton(t.profileSaveGarment);
-  await pressButton(`${t.profileSaveUpdate} · Regular`);
-  await untilShown(t.profileSaved);
-  const values = (await database.customer_profiles.get(profileId))?.measurements.at(-1)?.values;
-  expect(values?.find(({ fieldId }) => fieldId === "chest")?.numberValue).toBe(40);
+  // The second time, it goes back to what the garment was made from.
+  for (const size of [40, 38]) {
+    typeInto(box, String(size));
+    await pressButton(t.orderSaveGarment);
+    await untilShown(t.orderGarmentSaved);
+    await pressButton(t.profileSaveGarment);
+    await pressButton(`${t.profileSaveUpdate} · Regular`);
+    await untilShown(t.profileSaved);
+    const values = (await database.customer_profiles.get(profileId))?.measurements.at(-1)?.values;
+    expect(values?.find(({ fieldId }) => fieldId === "chest")?.numberValue).toBe(size);
+  }
 });
 
 test("an option that is added while another garment is opened does not get onto that garment", async () => {

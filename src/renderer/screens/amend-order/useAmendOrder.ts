@@ -16,7 +16,8 @@ import type { TypedCloth } from "#shared/collections/order-draft/order-draft.blo
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import type { Acting } from "#ui/db/acting.ts";
-import type { AmendOutcome } from "#ui/db/orders/amend-garment.ts";
+import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
+import { type AmendOutcome, setGarmentSource } from "#ui/db/orders/amend-garment.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
@@ -243,6 +244,16 @@ export function useAmendOrder(sources: AmendSources) {
     setSaving(false);
   }
 
+  async function recordSavedSizes(saved: SavedProfile): Promise<void> {
+    updateMessages({ notice: undefined, done: t.profileSaved });
+    if (!open?.opened) return;
+    try {
+      await setGarmentSource(database, open.opened.id, saved, context);
+    } catch (failure) {
+      log.warn("orders", "the profile link could not be recorded on the garment", { code: toAppError(failure).code });
+    }
+  }
+
   const changeGarment = (change: GarmentChange) => edit((current) => ({ ...current, record: change(current.record) }));
 
   return {
@@ -269,7 +280,7 @@ export function useAmendOrder(sources: AmendSources) {
     discard,
     save,
     refuseUnsaved,
-    measurementsSaved: () => updateMessages({ notice: undefined, done: t.profileSaved }),
+    recordSavedSizes,
     showList: () => setPane("list"),
     fieldFocused: () => setPendingFocusFieldId(undefined),
     changeGarment,
