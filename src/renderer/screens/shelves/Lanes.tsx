@@ -2,6 +2,7 @@ import Inbox from "lucide-react/icons/inbox";
 import Package from "lucide-react/icons/package";
 import { Fragment, memo, type ReactNode, useMemo, useState } from "react";
 import { formatGarmentNumber, formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import type { WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
@@ -24,6 +25,8 @@ import {
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
+import { useWorkNotes } from "#ui/features/workshop/useWorkNotes.ts";
+import { WorkNotes } from "#ui/features/workshop/WorkNotes.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import type { ShelfRowActions } from "#ui/screens/shelves/useShelfActions.ts";
 import type { ShelvesModel } from "#ui/screens/shelves/useShelves.ts";
@@ -141,6 +144,8 @@ const idOf = ({ id }: ShelfStationRow) => id;
 function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly ShelfStationRow[] }) {
   const t = useStrings();
   const { lane, acts } = props;
+  // Whoever puts a garment away must know that something on it was still to be put right.
+  const workNotes = useWorkNotes(useMemo(() => rows.map(({ garment }) => garment), [rows]));
   const gathered = useMemo(() => groupByOrder(rows).flatMap((group) => group.rows), [rows]);
   const shown = new Set(useRowsInSteps(gathered, idOf, ROWS_PER_FRAME));
   const groups = groupByOrder(gathered).filter((group) => group.rows.some((row) => shown.has(row)));
@@ -182,7 +187,16 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
               />
             )}
             {group.rows.map(
-              (row) => shown.has(row) && <Row key={row.id} row={row} isGrouped={hasHeader(group)} {...props} />,
+              (row) =>
+                shown.has(row) && (
+                  <Row
+                    key={row.id}
+                    row={row}
+                    workNotes={workNotes.get(row.id)}
+                    isGrouped={hasHeader(group)}
+                    {...props}
+                  />
+                ),
             )}
           </Fragment>
         ))}
@@ -191,7 +205,11 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
   );
 }
 
-type RowProps = RowsProps & { readonly row: ShelfStationRow; readonly isGrouped: boolean };
+interface RowProps extends RowsProps {
+  readonly row: ShelfStationRow;
+  readonly workNotes: readonly WorkNote[] | undefined;
+  readonly isGrouped: boolean;
+}
 
 const Row = memo(function Row(props: RowProps) {
   const t = useStrings();
@@ -209,7 +227,9 @@ const Row = memo(function Row(props: RowProps) {
         </div>
         <p className="text-xs @4xl:hidden">{dueDay}</p>
       </TableCell>
-      <CustomerCell name={order.customerName} />
+      <CustomerCell name={order.customerName}>
+        <WorkNotes notes={props.workNotes} brand={brand} />
+      </CustomerCell>
       <TableCell>
         <GarmentStateBadge garment={garment} />
       </TableCell>

@@ -5,6 +5,8 @@ import { untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BIN, openTestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import { assignDesigner } from "#ui/db/workshop/assign.ts";
+import { completeStep } from "#ui/db/workshop/finish-step.ts";
+import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
 import { ShelvesScreen } from "#ui/screens/shelves/ShelvesScreen.tsx";
 import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
 
@@ -76,6 +78,15 @@ test("without any bin the screen and the picker say so, and nothing can be confi
   await pressButton(t.shelvesComplete);
   await untilShown(t.shelvesNoBins);
   expect(canConfirm()).toBe(false);
+});
+
+test("a garment whose repair was taken back says what is still wrong with it", async () => {
+  const { database } = await show(undefined);
+  await completeStep(database, "dress", WORKSHOP_CONTEXT);
+  await assignDesigner(database, "dress", "ali", WORKSHOP_CONTEXT, undefined, { note: "The left seam is open" });
+  await takeBackFromDesigner(database, "dress", WORKSHOP_CONTEXT);
+  await untilShown(t.shelvesNeedsBin);
+  await untilShown("The left seam is open");
 });
 
 test("a garment that is with its artisan is shelved only by who may finish work", async () => {
