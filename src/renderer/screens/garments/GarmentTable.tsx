@@ -173,7 +173,7 @@ function Whereabouts({ row: { garment, shelfLabel } }: Pick<GarmentRowProps, "ro
   const place = shelfLabel ?? (garment.status === "with_designer" && garment.designerName);
   return (
     place && (
-      <p className={cn("max-w-28 truncate text-xs text-muted-foreground", NARROW_ONLY)}>
+      <p className={cn("max-w-28 text-xs whitespace-normal text-muted-foreground", NARROW_ONLY)}>
         <bdi>{place}</bdi>
       </p>
     )

@@ -85,8 +85,11 @@ test("a garment whose repair was taken back says what is still wrong with it", a
   await completeStep(database, "dress", WORKSHOP_CONTEXT);
   await assignDesigner(database, "dress", "ali", WORKSHOP_CONTEXT, undefined, { note: "The left seam is open" });
   await takeBackFromDesigner(database, "dress", WORKSHOP_CONTEXT);
-  await untilShown(t.shelvesNeedsBin);
-  await untilShown("The left seam is open");
+  await vi.waitFor(() =>
+    expect(all("#shelf-lane-to-shelve tbody tr").map(({ textContent }) => textContent)).toEqual([
+      expect.stringMatching(`${t.shelvesNeedsBin}.*The left seam is open`),
+    ]),
+  );
 });
 
 test("a garment that is with its artisan is shelved only by who may finish work", async () => {
