@@ -92,7 +92,7 @@ export function createServerContact({ record, push }: ServerContactOptions) {
 
     /** For when nobody but a person knows the time. */
     confirmTime(time: number): void {
-      tillTime.setTime(time);
+      tillTime.hearPerson(time);
       saveSoon();
       tellPage();
     },

@@ -73,7 +73,7 @@ class Shop {
     }
   }
 
-  confirm = (): void => this.#host.confirmTime(this.#real);
+  confirm = (errorHours = 0): void => this.#host.confirmTime(this.#real + errorHours * HOUR_MS);
 
   isAsking = (): boolean => this.#contact?.isTimeLost === true;
   hoursWrong = (): number => Math.round((this.#currentTime() - this.#real) / HOUR_MS) + 0;
@@ -90,6 +90,7 @@ const restart: Step = (shop) => shop.off(0);
 const sleep: Step = (shop) => shop.sleep(NIGHT);
 const workDay: Step = (shop) => shop.pass(8);
 const confirm: Step = (shop) => shop.confirm();
+const confirmYesterday: Step = (shop) => shop.confirm(-24);
 const setClock =
   (errorHours: number): Step =>
   (shop) =>
@@ -122,15 +123,19 @@ test.each<[string, Step[], number, "asks"?]>([
   ["one wrong answer of head office", [office(10)], 0],
   ["an hour of them", [office(10, 60)], 10],
   ["and a right one", [office(10, 60), office()], 0],
+  ["a wrong answer while the clock is an hour behind", [setClock(-1), office(), workDay, office(10)], 0],
+  ["a right answer after a person's wrong one", [flatBattery, confirmYesterday, office()], 0],
   ["a clock and a head office with the same wrong year", [setClock(-YEAR), office(-YEAR)], -YEAR],
   ["and head office is corrected", [setClock(-YEAR), office(-YEAR), office(0, 6)], 0],
 
   ["a clock set back for the winter by hand", [setClock(-1), workDay, night], 0],
   ["and a pause of an hour", [setClock(-1), workDay, pause], 0],
+  ["and the computer sleeps", [setClock(-1), workDay, sleep], 0],
   ["a clock set ahead on a journey", [setClock(9)], 9],
   ["and head office answers", [setClock(9), office()], 0],
   ["or it is set back", [setClock(9), workDay, setClock(0)], 0],
   ["a clock set ahead while the till was off", [nightAndWrongClock(9), office()], 9],
+  ["and put right without a network", [nightAndWrongClock(9), workDay, setClock(0), night], 0],
   ["and head office insists", [nightAndWrongClock(9), office(0, 6)], 0],
   ["and the next day has no network", [nightAndWrongClock(9), office(0, 6), workDay, night], 0],
 ])("%s", async (_, steps, hoursWrong, asks) => {

@@ -24,6 +24,8 @@ export interface TillTime {
 /** Decides what time it is. `README.md` has the rule. */
 export function createTillTime() {
   let isLost = false;
+  /** Only a person has told the time, who may be wrong. */
+  let isPersonsWord = false;
   /** What head office said when it first contradicted the till, and how long this program had run then. */
   let objection: { readonly time: number; readonly runningMs: number } | undefined;
 
@@ -32,11 +34,15 @@ export function createTillTime() {
     if (!isSameTime(movedMs, 0)) logger.warn("device", "the till's time was corrected", { movedMs });
     countFrom({ time, clock: readClock().clock });
     isLost = false;
+    isPersonsWord = false;
     objection = undefined;
   }
 
   return {
-    setTime,
+    hearPerson(told: number): void {
+      setTime(told);
+      isPersonsWord = true;
+    },
 
     /** Continues from what was saved before the till was off. */
     resume(saved: ClockReading): void {
@@ -46,8 +52,11 @@ export function createTillTime() {
 
     read(): TillTime {
       if (timeByRunning() === undefined) return {};
+      const isClockWrong = timeByClock() === undefined;
       // Somebody may have set this computer's clock.
-      isLost &&= timeByClock() === undefined;
+      isLost &&= isClockWrong;
+      // Or set it back. What it is wrong by is remembered, because only the clock runs on while the computer sleeps.
+      if (isClockWrong && !isLost) countFrom(readClock());
       return { clockReading: readClock(), ...(isLost && { isTimeLost: true }) };
     },
 
@@ -57,8 +66,7 @@ export function createTillTime() {
       const { time, clock } = readClock();
       const counted = timeByRunning();
       const borneOut = [time, clock, counted].find((one) => one !== undefined && isSameTime(one, told));
-      const isClockFollowed = counted !== undefined && isSameTime(time, clock);
-      if (borneOut !== undefined || !isClockFollowed) {
+      if (borneOut !== undefined || counted === undefined || isLost || isPersonsWord) {
         setTime(borneOut ?? told);
         return true;
       }

@@ -10,12 +10,18 @@ const TOLERANCE_MS = 5 * MINUTE_MS;
 /** A clock that has moved on by more was given a wrong year: hardly any till is off for as long. */
 const LONGEST_PAUSE_MS = 180 * DAY_MS;
 
-/** The latest reading, and how long this program had run then. */
-let latest: (ClockReading & { readonly runningMs: number }) | undefined;
+interface CountedReading extends ClockReading {
+  /** How long this program had run then. */
+  readonly runningMs: number;
+  /** Present while only the clock has told the time: somebody may still set it back as far as this. */
+  readonly earliest?: number | undefined;
+}
+
+let latest: CountedReading | undefined;
 
 /** From now on the time is counted from this reading. */
-export function countFrom(reading: ClockReading): void {
-  latest = { ...reading, runningMs: performance.now() };
+export function countFrom(reading: ClockReading, earliest?: number): void {
+  latest = { ...reading, runningMs: performance.now(), earliest };
 }
 
 export const readClock = (): ClockReading => ({ time: currentTime(), clock: Date.now() });
@@ -34,13 +40,15 @@ export function timeByClock(): number | undefined {
   const clock = Date.now();
   const least = timeByRunning();
   // In the second case somebody has put a wrong clock right.
-  return !latest || least === undefined || isSameTime(clock, least) ? clock : timeSince(latest, least);
+  if (!latest || least === undefined || isSameTime(clock, least)) return clock;
+  return timeSince(latest, latest.earliest ?? least);
 }
 
 /** Continues from a reading of before the program started. Returns false if this computer has lost its clock since. */
 export function resumeFrom(reading: ClockReading): boolean {
   const time = timeSince(reading, reading.time);
-  countFrom(time === undefined ? reading : { time, clock: Date.now() });
+  if (time === undefined) countFrom(reading);
+  else countFrom({ time, clock: Date.now() }, reading.time);
   return time !== undefined;
 }
 
