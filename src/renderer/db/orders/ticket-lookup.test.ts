@@ -68,13 +68,15 @@ test("a garment's number is found when it was copied out of one of our own sente
 });
 
 test("the number of a receipt leads to its order, unless that order has the same number", async () => {
-  const pay = (paymentNumber: number) =>
-    database.payments.insert(
-      documentFor("payments", { id: `p${paymentNumber}`, brandId, orderId: "T1/12", deviceCode: "T1", paymentNumber }),
-    );
-  await Promise.all([pay(7), pay(12)]);
+  const payment = { brandId, orderId: "T1/12", deviceCode: "T1" } as const;
+  await database.payments.bulkInsert([
+    documentFor("payments", { ...payment, id: "p7", paymentNumber: 7, type: "payment" }),
+    documentFor("payments", { ...payment, id: "p9", paymentNumber: 9, type: "refund" }),
+    documentFor("payments", { ...payment, id: "p12", paymentNumber: 12, type: "payment" }),
+  ]);
   const found = (term: string) => firstValueFrom(orderOfReceipt$(database, { brandId, term }));
-  expect(await found("t1-7")).toMatchObject({ receipt: "T1-0007", order: { id: "T1/12" } });
+  expect(await found("t1-7")).toMatchObject({ receipt: "T1-0007", isRefund: false, order: { id: "T1/12" } });
+  expect(await found("T1-9")).toMatchObject({ receipt: "T1-0009", isRefund: true, order: { id: "T1/12" } });
   expect(await Promise.all(["T1-12", "T1-7-1", "T1-8", "7", "Omid"].map(found))).toEqual(Array(5).fill(undefined));
 });
 

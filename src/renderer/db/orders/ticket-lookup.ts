@@ -130,25 +130,34 @@ function otherBranch$(database: TillDatabase, label: string, storeIds: readonly 
   );
 }
 
+interface FoundReceipt {
+  /** Its number as printed. */
+  readonly receipt: string;
+  readonly isRefund: boolean;
+  readonly order: Order;
+}
+
 /**
- * Emits the order whose receipt has the number in the term. Receipts and orders are counted apart but numbered alike, so
- * the order with that number is usually another one.
+ * Emits the order whose receipt or refund has the number in the term. They and the orders are counted apart but numbered
+ * alike, so the order with that number is usually another one.
  */
 export const orderOfReceipt$ = (
   database: TillDatabase,
   { brandId, term }: Term,
-): Observable<{ readonly receipt: string; readonly order: Order } | undefined> =>
+): Observable<FoundReceipt | undefined> =>
   ticketIn$(database, { brandId, term }).pipe(
     switchMap((parts) => {
       if (!parts || parts.detailNumber !== undefined) return of(undefined);
       const { deviceCode, orderNumber } = parts;
+      const receipt = formatOrderNumber({ deviceCode, orderNumber });
       const selector = { brandId, deviceCode, paymentNumber: orderNumber };
       return database.payments.find({ selector, index: ["brandId", "deviceCode", "paymentNumber"] }).$.pipe(
-        switchMap(([payment]) => (payment ? database.orders.get$(payment.orderId) : of(undefined))),
-        map((order) => {
-          const receipt = formatOrderNumber({ deviceCode, orderNumber });
-          return order && formatOrderNumber(order) !== receipt ? { receipt, order } : undefined;
+        switchMap(([payment]) => {
+          if (!payment) return of(undefined);
+          const isRefund = payment.type === "refund";
+          return database.orders.get$(payment.orderId).pipe(map((order) => order && { order, isRefund }));
         }),
+        map((found) => (found && formatOrderNumber(found.order) !== receipt ? { receipt, ...found } : undefined)),
       );
     }),
   );

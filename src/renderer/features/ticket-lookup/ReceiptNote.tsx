@@ -27,7 +27,7 @@ export function ReceiptNote({ term, className, onNavigate }: ReceiptNoteProps) {
   if (!search || !found) return null;
   return (
     <p className={cn("text-xs text-muted-foreground", className)}>
-      {fillNodes(t.ticketIsReceipt, {
+      {fillNodes(found.isRefund ? t.ticketIsRefund : t.ticketIsReceipt, {
         receipt: <Latin className="font-mono">{found.receipt}</Latin>,
         order: (
           <Link to={ticketHref(found.order.id)} className="underline underline-offset-4" onClick={onNavigate}>

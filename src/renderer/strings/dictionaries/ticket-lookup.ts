@@ -24,6 +24,7 @@ const en = {
   ticketClearOtherFilters: "Clear the other filters",
   ticketThisGarment: "This garment",
   ticketIsReceipt: "Receipt {receipt} belongs to order {order}.",
+  ticketIsRefund: "Refund {receipt} belongs to order {order}.",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -50,6 +51,7 @@ const fa: Translated<typeof en> = {
   ticketClearOtherFilters: "پاک کردن فیلترهای دیگر",
   ticketThisGarment: "همین لباس",
   ticketIsReceipt: "رسید {receipt} مربوط به سفارش {order} است.",
+  ticketIsRefund: "بازپرداخت {receipt} مربوط به سفارش {order} است.",
 };
 
 const ur: Translated<typeof en> = {
@@ -76,6 +78,7 @@ const ur: Translated<typeof en> = {
   ticketClearOtherFilters: "دوسرے فلٹرز ہٹائیں",
   ticketThisGarment: "یہی لباس",
   ticketIsReceipt: "رسید {receipt} آرڈر {order} کی ہے۔",
+  ticketIsRefund: "رقم کی واپسی {receipt} آرڈر {order} کی ہے۔",
 };
 
 export const ticketLookup = dictionary({ en, fa, ur });
