@@ -5,6 +5,7 @@ import {
   countFrom,
   currentTime,
   isSameTime,
+  mayBeAheadOf,
   readClock,
   resumeFrom,
   timeByClock,
@@ -66,7 +67,7 @@ export function createTillTime() {
       const { time, clock } = readClock();
       const counted = timeByRunning();
       const borneOut = [time, clock, counted].find((one) => one !== undefined && isSameTime(one, told));
-      if (borneOut !== undefined || counted === undefined || isLost || isPersonsWord) {
+      if (borneOut !== undefined || counted === undefined || isLost || isPersonsWord || mayBeAheadOf(told)) {
         setTime(borneOut ?? told);
         return true;
       }

@@ -44,6 +44,10 @@ export function timeByClock(): number | undefined {
   return timeSince(latest, latest.earliest ?? least);
 }
 
+/** Whether this computer's clock, which alone has told the time since the start, may have been set ahead meanwhile. */
+export const mayBeAheadOf = (time: number): boolean =>
+  latest?.earliest !== undefined && time > latest.earliest - TOLERANCE_MS && time < currentTime();
+
 /** Continues from a reading of before the program started. Returns false if this computer has lost its clock since. */
 export function resumeFrom(reading: ClockReading): boolean {
   const time = timeSince(reading, reading.time);
