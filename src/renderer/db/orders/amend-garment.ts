@@ -6,6 +6,7 @@ import {
   sameRecord,
 } from "#shared/business/orders/amendments.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { nextDetailNumber } from "#shared/business/orders/order-rules.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { blocksAmendment, type DroppedOption, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
@@ -188,7 +189,6 @@ export async function addGarment(
 
   const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
   const garments = await readGarments(database, order);
-  const numbers = garments.map(({ detailNumber }) => detailNumber);
   const garment: OrderDetail = {
     ...stamp,
     ...amendedBy(actor),
@@ -196,8 +196,7 @@ export async function addGarment(
     storeId,
     orderId,
     clientOrderDetailId,
-    // Cancelled garments keep their numbers: a number is never used twice.
-    detailNumber: Math.max(0, ...numbers) + 1,
+    detailNumber: nextDetailNumber(garments),
     status: "pending",
     quantity: draft.quantity,
     pricingTier: tier,

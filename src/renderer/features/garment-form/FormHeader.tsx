@@ -21,7 +21,7 @@ import type { Rows } from "#ui/features/garment-form/useRows.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function FormHeader({ rows, ...form }: GarmentFormProps & { readonly rows: Rows }) {
-  const { garment, index, mode, goodsLine, supportsRush, disabled, onGarment, onRemove } = form;
+  const { garment, number, mode, goodsLine, supportsRush, disabled, onGarment, onRemove } = form;
   const t = useStrings();
   const rowButtons = (
     <>
@@ -40,7 +40,7 @@ export function FormHeader({ rows, ...form }: GarmentFormProps & { readonly rows
     <header className="@container grid gap-near border-b bg-card px-field py-near">
       <div className="flex flex-wrap items-center gap-near">
         <h2 className="me-near text-lg font-title">
-          {goodsLine ? t.orderItem : t.orderGarment} <Latin>{formatNumber(index + 1)}</Latin>
+          {goodsLine ? t.orderItem : t.orderGarment} <Latin>{formatNumber(number)}</Latin>
         </h2>
         <span className="text-xs font-label text-muted-foreground">{t.orderGarmentQuantity}</span>
         <FieldAnchor fieldId={QUANTITY_ID} width="w-fit">

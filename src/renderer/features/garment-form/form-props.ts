@@ -35,8 +35,8 @@ type Action = (() => void) | undefined;
 export interface GarmentFormProps {
   /** Must include an edit by the next render. A host that stores edits gets this from `useDraftEdits`. */
   readonly garment: FormGarment;
-  /** From 0. */
-  readonly index: number;
+  /** As the order and its papers number it. */
+  readonly number: number;
   readonly chain: AttributeChain;
   /** `composeGarment` of the same entries, chain and tier. */
   readonly applied: readonly AppliedAttribute[];

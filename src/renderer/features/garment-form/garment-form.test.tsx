@@ -71,7 +71,8 @@ function Host({ draftId, onFailure }: { readonly draftId: string; readonly onFai
       </output>
       <button onClick={() => setIndex(index + 1)}>Next</button>
       <GarmentForm
-        {...{ ...prices, garment, index }}
+        {...{ ...prices, garment }}
+        number={index + 1}
         applied={result.appliedAttributes}
         supportsRush
         issues={result.issues}

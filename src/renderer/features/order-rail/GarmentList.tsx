@@ -6,6 +6,7 @@ import { useEffect, useRef } from "react";
 import { deriveOrderDetailTotals } from "#shared/business/orders/order-figures.ts";
 import type { ComposedGarment } from "#shared/business/pricing/compose-garment.ts";
 import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Badge } from "#ui/components/Badge.tsx";
@@ -25,6 +26,7 @@ export const ADD_GARMENT_ID = "add-garment";
 interface ListedGarment {
   readonly garment: Pick<DraftGarment, "orderDetailId" | "quantity" | "unreadQuantity" | "typedCloth">;
   readonly result: ComposedGarment;
+  readonly row: Pick<OrderDetail, "detailNumber">;
 }
 
 interface GarmentListProps {
@@ -83,8 +85,8 @@ export function GarmentList(props: GarmentListProps) {
   return (
     <>
       <ol className="grid gap-near">
-        {composed.map(({ garment, result }, at) => (
-          <GarmentCard key={garment.orderDetailId} {...props} {...{ garment, result }} number={at + 1} />
+        {composed.map(({ garment, result, row }) => (
+          <GarmentCard key={garment.orderDetailId} {...props} {...{ garment, result, row }} />
         ))}
       </ol>
       {closed || <div className="flex gap-near *:flex-1">{actions}</div>}
@@ -98,10 +100,11 @@ const garmentSummary = ({ appliedAttributes }: ComposedGarment): string =>
     3,
   );
 
-function GarmentCard(props: GarmentListProps & ListedGarment & { readonly number: number }) {
-  const { garment, result, number, currencyCode, onSelect, onPrintGarment } = props;
+function GarmentCard(props: GarmentListProps & ListedGarment) {
+  const { garment, result, currencyCode, onSelect, onPrintGarment } = props;
   const t = useStrings();
   const { orderDetailId, quantity } = garment;
+  const number = props.row.detailNumber;
   const cloth = props.cloth?.get(orderDetailId);
   const warning = props.warnings?.get(orderDetailId);
   const summary = garmentSummary(result) || t.orderGarmentUnconfigured;

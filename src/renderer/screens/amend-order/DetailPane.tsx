@@ -94,6 +94,7 @@ interface EditorProps {
 function Editor({ model, row }: EditorProps) {
   const { brand, closedSale } = model;
   const { garment, result } = row;
+  const { detailNumber } = row.row;
   const cloth = useClothRow({ model, row });
   const measurements = useSavedMeasurements({ model, row });
   const pricesRush = supportsRushPricing(brand.businessLineWorkflow, model.view.order.businessLine);
@@ -101,7 +102,7 @@ function Editor({ model, row }: EditorProps) {
     <>
       <GarmentForm
         garment={garment}
-        index={model.rows.indexOf(row)}
+        number={detailNumber}
         chain={model.chain}
         applied={result.appliedAttributes}
         storeId={model.context.storeId}

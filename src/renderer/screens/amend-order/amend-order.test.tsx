@@ -168,6 +168,19 @@ test("an order that another till cancels says so, and asks for no garment", asyn
   expect(buttonNamed(t.orderAddGarment)).toBeUndefined();
 });
 
+test("garments keep the numbers on their tickets after one was cancelled", async () => {
+  const { database, lineId } = await openShirt();
+  const heading = () => document.querySelector("h2")?.textContent;
+  expect(heading()).toBe(`${t.orderGarment} 1`);
+  await act(() => database.order_details.modify(lineId, (shirt) => ({ ...shirt, status: "cancelled" })));
+  const cards = () => [...document.querySelectorAll<HTMLElement>("ol > li > button")];
+  await vi.waitFor(() => expect(cards().map((card) => card.firstChild?.textContent)).toEqual(["2"]));
+  act(() => cards()[0]?.click());
+  await vi.waitFor(() => expect(heading()).toBe(`${t.orderGarment} 2`));
+  await pressButton(t.orderAddGarment);
+  await vi.waitFor(() => expect(heading()).toBe(`${t.orderGarment} 3`));
+});
+
 test("edits of a garment that another till has given out meanwhile can be discarded", async () => {
   const { database, lineId, card, lengthBox } = await openShirt();
   typeInto(lengthBox, "3");

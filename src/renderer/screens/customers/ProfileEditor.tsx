@@ -120,7 +120,7 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
         <GarmentForm
           mode="values"
           garment={{ orderDetailId: profile?.id ?? "new-profile", entries, quantity: 1, pricingTier: "normal" }}
-          index={0}
+          number={1}
           {...{ chain, storeId, currencyCode }}
           applied={appliedAttributes}
           supportsRush={false}

@@ -60,7 +60,7 @@ export function GarmentEditor(props: GarmentEditorProps) {
       <GarmentForm
         {...profiles.formProps}
         garment={garment}
-        index={order.work.indexOf(selected)}
+        number={selected.row.detailNumber}
         chain={chain}
         applied={result.appliedAttributes}
         storeId={store.id}

@@ -5,6 +5,10 @@ import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-fol
 export const sortedByNumber = <T extends Pick<OrderDetail, "detailNumber">>(garments: readonly T[]): T[] =>
   garments.toSorted((a, b) => a.detailNumber - b.detailNumber);
 
+/** Cancelled garments keep their numbers: a number is never used twice. */
+export const nextDetailNumber = (garments: readonly Pick<OrderDetail, "detailNumber">[]): number =>
+  Math.max(0, ...garments.map(({ detailNumber }) => detailNumber)) + 1;
+
 interface OrderPiece {
   /** From 1, across the whole order. */
   readonly index: number;
