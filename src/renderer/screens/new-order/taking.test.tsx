@@ -204,13 +204,24 @@ test("a till that stops while it prints names the order after the restart", asyn
   expect(await findAfterRestart(database)).toBeUndefined();
 });
 
-test("a draft whose order exists already is not taken twice", async () => {
-  const { click, press, container, orders, leaveDraftBehind } = await openPayment();
+test("a draft whose order turns out to exist is left at once, and not taken twice", async () => {
+  const { click, container, orders, leaveDraftBehind } = await openPayment();
   await click(WORDS.paymentCancel);
   await leaveDraftBehind();
-  press("F10");
   await untilShown(WORDS.orderAlreadyTaken);
   expect(container.textContent).not.toContain(WORDS.orderNotPrinted);
+  expect([dialog(), (await orders()).length]).toEqual([null, 1]);
+});
+
+test("what somebody is typing stays when its order turns out to exist, until they take it", async () => {
+  const { click, press, container, database, draftId, orders, leaveDraftBehind } = await openPayment();
+  await click(WORDS.paymentCancel);
+  await database.order_drafts.modify(draftId, (draft) => ({ ...draft, updatedAt: "2999-01-01T00:00:00.000Z" }));
+  await leaveDraftBehind();
+  await act(() => new Promise((done) => setTimeout(done, 50)));
+  expect(container.textContent).not.toContain(WORDS.orderAlreadyTaken);
+  press("F10");
+  await untilShown(WORDS.orderAlreadyTaken);
   expect([dialog(), (await orders()).length]).toEqual([null, 1]);
 });
 

@@ -1,7 +1,9 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useNavigate } from "react-router";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
@@ -116,6 +118,20 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
       flushSync(() => setPaymentOpen(true));
       return undefined;
     });
+
+  // A restore can bring back a draft that has been taken since. Say so before somebody enters the same order again, but
+  // never take away what somebody is typing.
+  const leaveIfTaken = useEffectEvent(async (taken: Order | undefined) => {
+    if (!taken || isPaymentOpen || compareInstants(draft.updatedAt, taken.createdAt) > 0) return;
+    await exclusively(async () => {
+      const check = await checkRun(database, draft.id);
+      return check.kind === "already_taken" ? conclude(check, []) : undefined;
+    });
+  });
+  useEffect(() => {
+    const arrival = database.orders.get$(draft.orderId).subscribe((taken) => void leaveIfTaken(taken));
+    return () => arrival.unsubscribe();
+  }, [database, draft.orderId]);
 
   const confirmPayment = (tenders: readonly TenderRow[], change: Money | undefined) =>
     exclusively(async () => {
