@@ -195,6 +195,19 @@ test("a till that is still receiving shows no balance and offers no payout, unti
   await showsAmounts(BALANCES, [[4_000_000, 3_950_000, 50_000]]);
 });
 
+test("the payout history never shows before the balances, which would push it down under the pointer", async () => {
+  const office = await openPayOffice();
+  await office.paid(100);
+  const isHistoryShown = () => document.querySelector("#payouts-history")?.closest("[hidden]") === null;
+  let wasEarly = false;
+  const observer = new MutationObserver(() => (wasEarly ||= isHistoryShown() && all(BALANCES).length === 0));
+  observer.observe(document.body, { childList: true, subtree: true, attributes: true });
+  onTestFinished(() => observer.disconnect());
+  show(<PayoutsScreen />, office);
+  await vi.waitUntil(isHistoryShown);
+  expect(wasEarly).toBe(false);
+});
+
 test("a till that cannot read some of the records says that it needs an update", async () => {
   const office = await openPayOffice();
   await office.database.change([REPLICATION_TABLE], function* () {

@@ -52,7 +52,7 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
           {ledger === undefined && <LedgerProgress desk={desk} />}
           {ledger && !ledger.beyondCeiling && <EarnedTwice desk={desk} />}
           <DoneRegion text={done} />
-          <Tables desk={desk} ledger={ledger ?? undefined} onOpen={open} />
+          <Tables desk={desk} ledger={ledger} onOpen={open} />
         </div>
       </ScreenBody>
       {dialog && <PayoutsDialog desk={desk} dialog={dialog} onDone={setDone} onClose={() => setDialog(undefined)} />}
@@ -62,7 +62,7 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
 
 interface TablesProps {
   readonly desk: PayDesk;
-  readonly ledger: PayoutLedger | undefined;
+  readonly ledger: PayoutLedger | null | undefined;
   readonly onOpen: (dialog: OpenDialog) => void;
 }
 
@@ -78,17 +78,20 @@ const Tables = memo(function Tables({ desk, ledger, onOpen }: TablesProps) {
   return (
     <>
       <Balances
-        ledger={ledger}
+        ledger={ledger ?? undefined}
         ownId={context.actor.userId}
         onPay={onPay}
         mayMarkLeave={(person) => leaveContext !== undefined && mayMarkLeaveOf(brand, leaveContext, person)}
         onMarkLeave={onMarkLeave}
       />
-      <PayoutHistory
-        desk={desk}
-        people={ledger ? [...ledger.balances.map(({ user }) => user), ...ledger.unreadable] : []}
-        onVoid={can("designer_payment.void") ? onVoid : undefined}
-      />
+      {/* Read at once, but shown only with the balances, which would push it down under the pointer. */}
+      <div hidden={ledger === undefined}>
+        <PayoutHistory
+          desk={desk}
+          people={ledger ? [...ledger.balances.map(({ user }) => user), ...ledger.unreadable] : []}
+          onVoid={can("designer_payment.void") ? onVoid : undefined}
+        />
+      </div>
     </>
   );
 });
