@@ -166,11 +166,12 @@ const fromOrderProperty = () =>
   fragment({
     type: "object",
     properties: {
-      customerId: idProperty("Whose order it was."),
+      customerId: idProperty("Whose sizes they are."),
       sizes: { type: "array", items: garmentEntryProperty() },
     },
     required: ["sizes"],
-    description: "On a repeated garment: the sizes to take back when the order gets another customer.",
+    description:
+      "The sizes to take back when the order gets another customer: those of a repeated garment, and of a customer who has left the order.",
   });
 
 /** A garment's answers, and where they came from. */
