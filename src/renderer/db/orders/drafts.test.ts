@@ -78,6 +78,7 @@ describe("beginning an order", () => {
   test.each([
     ["later the same day keeps what is set", "2026-05-14T20:00:00Z", "2026-05-18", "2026-05-17"],
     ["after the branch's midnight promises anew", "2026-05-14T21:00:00Z", "2026-05-18", "2026-05-18"],
+    ["after a clock that was a month ahead promises anew", "2026-04-14T10:00:00Z", "2026-04-18", "2026-04-18"],
     ["without a standing promise drops the old dates", "2026-05-16T08:00:00Z", undefined, undefined],
   ])("%s", async (_, now, promisedDeliveryDate, promised) => {
     await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17", discountAmount: 500 });

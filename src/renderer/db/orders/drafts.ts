@@ -82,9 +82,10 @@ export async function startDraft(
 }
 
 /**
- * Prepares an empty draft for the next customer if it is left over: unchanged for an hour, and from an earlier day. It
- * gets today's default promise, or none, and loses what was meant for somebody else. From any empty draft it removes days
- * that are over. Other drafts are unchanged. Call it before the day's first edit, which marks the draft as today's.
+ * Prepares an empty draft for the next customer if it is left over: unchanged for an hour, and from another day, which is
+ * a later one if the computer's clock was ahead. It gets today's default promise, or none, and loses what was meant for
+ * somebody else. From any empty draft it removes days that are over. Other drafts are unchanged. Call it before the day's
+ * first edit, which marks the draft as today's.
  */
 export async function refreshLeftOverDraft(
   database: TillDatabase,
@@ -99,7 +100,8 @@ export async function refreshLeftOverDraft(
     const draft = yield* drafts.get(id);
     if (!draft || !draftIsEmpty(draft)) return;
     const { updatedAt } = draft;
-    const isLeftOver = isOver(businessDateInZone(updatedAt, zone)) && compareInstants(now, updatedAt) >= HOUR_MS;
+    const isLeftOver =
+      businessDateInZone(updatedAt, zone) !== today && Math.abs(compareInstants(now, updatedAt)) >= HOUR_MS;
     const needsPromise = isLeftOver || isOver(draft.promisedDeliveryDate);
     if (!needsPromise && !isOver(draft.trialDate)) return;
     const { trialDate, ...kept } = isLeftOver ? { ...forNextCustomer(draft), updatedAt: now } : draft;
