@@ -1,23 +1,34 @@
-import { act } from "react";
-import { firstValueFrom } from "rxjs";
+import { act, type ComponentProps } from "react";
 import { Toaster } from "sonner";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
-import { pressKeys, typeInto } from "#ui/components/testing.tsx";
+import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { orderView$ } from "#ui/db/orders/order-view.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
 import { useFbrTier3 } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { useStream } from "#ui/hooks/streams.ts";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
 
 const PROVINCIAL = { rateMode: "per_line", lineAuthorities: { mens: "pra" } } as const;
 const SILK = { kind: "stock", title: "Silk", unit: "m", quantity: 2, unitPrice: money(500, "PKR") } as const;
+
+const liveOrder$ = (database: TillDatabase, id: string) => orderView$(database, id, "PKR");
+
+/** Follows the order, as its page does. */
+function LiveDialog(props: Pick<ComponentProps<typeof CollectDialog>, "brand" | "actions">) {
+  const view = useStream(liveOrder$, "order");
+  return view && <CollectDialog open view={view} onClose={() => {}} {...props} />;
+}
 
 const StandingLoaded = () => useFbrTier3() && <data />;
 
@@ -32,21 +43,19 @@ async function openDialog(
   await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
   await database.order_details.modify("garment", (garment) => ({ ...garment, ...fields }));
   await database.orders.modify("order", (order) => ({ ...order, paymentStatus }));
-  const view = await firstValueFrom(orderView$(database, "order", "PKR"));
-  if (!view) throw new Error("The order is missing.");
   const brand = documentFor("brands", { id: brandId, ...INTEGRATED, defaultPaymentMethod: "cash" });
   const actions = { saving: false, collect: vi.fn<OrderActions["collect"]>() };
   const session = { user: { userId: "u", name: "Ali" }, activeStoreId: storeId } as SessionValue["session"];
   const { container, remove } = renderScreen(
     <>
-      <CollectDialog open view={view} brand={brand} actions={actions} onClose={() => {}} />
+      <LiveDialog brand={brand} actions={actions} />
       <StandingLoaded />
       <Toaster />
     </>,
     { database, terminal: { brandId, storeId }, session: { session } },
   );
   onTestFinished(remove);
-  await vi.waitUntil(() => container.querySelector("data"));
+  await vi.waitUntil(() => container.querySelector("data") && document.querySelector("[role=dialog]"));
   return { pay, collect: actions.collect };
 }
 
@@ -81,6 +90,14 @@ test.each([
 ] as const)("an order stored as %s, of which no payment is here, comes with a warning: %s", async (status, warns) => {
   await openDialog(DEFAULT_TAX_SETTINGS, {}, status);
   expect(document.body.textContent.includes(WORDS.paymentsArriving)).toBe(warns);
+});
+
+test("a payment that arrives from another till while the dialog is open is named", async () => {
+  const { pay } = await openDialog(DEFAULT_TAX_SETTINGS, {});
+  await act(() => pay(tender("card", 400)));
+  const [before, now] = [1000, 600].map((amount) => formatMoney(money(amount, "PKR"))) as [string, string];
+  await untilShown(fill(WORDS.paymentDueChanged, { before, now }));
+  expect(document.querySelector<HTMLInputElement>("input[inputmode]")?.value).toBe("600");
 });
 
 test("an item scanned while the dialog is open neither changes nor confirms the payment", async () => {

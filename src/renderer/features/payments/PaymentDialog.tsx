@@ -84,9 +84,8 @@ export function PaymentDialog(props: PaymentDialogProps) {
 
 function PaymentForm(props: PaymentDialogProps) {
   const t = useStrings();
-  const { mode, open, saving, currencyCode, canTakePayment, isRevoked } = props;
-  const { total } = props.summary.bill;
-  const [openedAt] = useState(total);
+  const { mode, open, saving, balanceDue, currencyCode, canTakePayment, isRevoked } = props;
+  const [dueAtFirst] = useState(balanceDue);
   const [held, change] = useState(() => openForm(props));
   // Once the payment is written, the balance drops.
   const state = open && !saving ? followBalance(held, props) : held;
@@ -96,7 +95,7 @@ function PaymentForm(props: PaymentDialogProps) {
   const ownFigures = paymentFigures(state, props);
   const isBlocked = isRevoked || ownFigures.isBlocked || (state.payNow && refusals.anyRefused);
   const figures = { ...ownFigures, isBlocked };
-  const isFree = mode === "checkout" && props.balanceDue === 0 && !state.payNow;
+  const isFree = mode === "checkout" && balanceDue === 0 && !state.payNow;
 
   async function confirm() {
     if (isConfirming.current || !open || saving || figures.isBlocked) return;
@@ -139,7 +138,7 @@ function PaymentForm(props: PaymentDialogProps) {
             <DialogDescription className="mt-tight text-xs">
               {mode === "checkout" ? t.paymentDescription : t.paymentCollectDescription}
             </DialogDescription>
-            <PaymentBill summary={props.summary} balanceDue={props.balanceDue} currencyCode={currencyCode} />
+            <PaymentBill summary={props.summary} balanceDue={balanceDue} currencyCode={currencyCode} />
           </section>
           <div className="flex min-w-0 flex-1 flex-col">
             <h3 className="px-screen pt-group font-title">{t.paymentSection}</h3>
@@ -158,9 +157,13 @@ function PaymentForm(props: PaymentDialogProps) {
             <DialogMessage className="grid gap-near px-screen pb-field">
               {/* Once the payment is written the balance drops, and the tenders would read as too much. */}
               {open && !saving && <BlockingMessages figures={figures} />}
-              {open && !saving && total.amount !== openedAt.amount && (
+              {/* By a new price, or by a payment at another till. What was saved here is listed below. */}
+              {open && !saving && !state.partial && balanceDue !== dueAtFirst && (
                 <Message tone="warning">
-                  {fill(t.paymentTotalChanged, { before: formatMoney(openedAt), now: formatMoney(total) })}
+                  {fill(t.paymentDueChanged, {
+                    before: formatMoney(money(dueAtFirst, currencyCode)),
+                    now: formatMoney(money(balanceDue, currencyCode)),
+                  })}
                 </Message>
               )}
               {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}

@@ -73,7 +73,7 @@ test("when a price rises while the customer pays, the till's own amount follows,
     })),
   );
   const [before, now] = [400, 450].map((amount) => formatMoney(money(amount, "IRT"))) as [string, string];
-  await untilShown(fill(WORDS.paymentTotalChanged, { before, now }));
+  await untilShown(fill(WORDS.paymentDueChanged, { before, now }));
   await confirm();
   await vi.waitFor(async () => expect([(await orders())[0]?.paymentStatus, await paid()]).toEqual(["paid", [450]]));
 });
