@@ -19,7 +19,7 @@ import { Switch } from "#ui/components/Switch.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { clothRestockGarments } from "#ui/features/cloth/stored-cloth.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentText, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { CancelResult, OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -81,9 +81,10 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
       onConfirm={confirm}
       onClose={onClose}
     >
-      <p className="font-title">
-        <OrderNumber order={order} garment={isOrder ? undefined : target} />
-      </p>
+      <div>
+        <OrderNumber order={order} garment={isOrder ? undefined : target} className="font-title" />
+        {!isOrder && <GarmentText garment={target} />}
+      </div>
       {held.length > 0 ? (
         <HeldByDesigner order={order} held={isOrder ? held : undefined} />
       ) : (

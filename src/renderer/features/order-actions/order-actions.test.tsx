@@ -128,6 +128,12 @@ test.each<[string, Partial<OrderDetail>, (view: OrderView) => CancelTarget, bool
   expect(dialog.textContent.includes(t.orderCancelDiscountStays)).toBe(targetOf(view) !== "order");
 });
 
+test("the dialog shows the note of the garment, which says whose it is", () => {
+  const view = viewOf([{ notes: "For Sara" }, { notes: "For Nazanin" }]);
+  const { dialog } = openDialog(view, view.garments[1]);
+  expect(dialog.textContent).toContain("T1-0007-2For Nazanin");
+});
+
 test("while a designer holds a garment, the dialog names it and offers no cancellation", () => {
   const { dialog, confirm } = openDialog(viewOf([{}, { status: "with_designer" }]));
   expect(dialog.textContent).toContain(`${t.orderCancelHeldOrder} T1-0007-2`);

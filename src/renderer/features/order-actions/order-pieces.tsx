@@ -30,6 +30,7 @@ import {
   paymentStatusTone,
 } from "#ui/strings/statuses.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
+import { summariseGarment } from "#ui/utils/garment-description.ts";
 
 /* The small pieces that every view of a committed order shows in the same way. */
 
@@ -44,6 +45,24 @@ export const OrderNumber = ({ order, garment, className }: OrderNumberProps) => 
     {formatOrderNumber({ ...order, detailNumber: garment?.detailNumber })}
   </Latin>
 );
+
+/** Tells apart garments that were ordered alike. A note often says whose each one is. */
+export const GarmentText = ({ garment }: { readonly garment: OrderDetail }) => (
+  <>
+    <span className="block truncate">
+      <bdi>{summariseGarment(garment)}</bdi>
+    </span>
+    <GarmentNote notes={garment.notes} />
+  </>
+);
+
+/** As much of a garment's note as fits on one line. */
+export const GarmentNote = ({ notes }: Pick<OrderDetail, "notes">) =>
+  notes && (
+    <span className="block truncate text-xs text-muted-foreground">
+      <bdi>{notes}</bdi>
+    </span>
+  );
 
 export const OrderStatusBadge = ({ status }: { readonly status: OrderStatus }) => (
   <Badge variant={orderStatusTone(status)}>{orderStatusLabel(status, useStrings())}</Badge>

@@ -11,6 +11,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { OrderListRow } from "#ui/db/orders/order-list.ts";
 import type { TicketLookup } from "#ui/db/orders/ticket-lookup.ts";
 import {
+  GarmentText,
   GarmentValue,
   NoOrders,
   OrderStatusBadge,
@@ -23,7 +24,6 @@ import { useStoreZone } from "#ui/hooks/frame.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayIn } from "#ui/utils/brand-dates.ts";
-import { summariseGarment } from "#ui/utils/garment-description.ts";
 
 export const optionId = ({ id }: FinderChoice): string => `finder-choice-${id}`;
 
@@ -133,8 +133,8 @@ const GarmentChoiceRow = memo(({ garment, order, picked }: GarmentChoiceRowProps
       {picked && <Check className="size-3 stroke-[3.5]" />}
     </span>
     <OrderNumber order={order} garment={garment} />
-    <span className="min-w-0 flex-1 truncate">
-      <bdi>{summariseGarment(garment)}</bdi>
+    <span className="min-w-0 flex-1">
+      <GarmentText garment={garment} />
     </span>
     <span className="w-28 truncate text-muted-foreground">
       <bdi>{order.customerName}</bdi>

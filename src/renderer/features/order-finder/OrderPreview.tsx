@@ -27,6 +27,7 @@ import {
   GarmentsAwaited,
   GarmentCloth,
   GarmentStateBadge,
+  GarmentText,
   GarmentValue,
   MoneyFigure,
   Notice,
@@ -56,7 +57,6 @@ import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
-import { summariseGarment } from "#ui/utils/garment-description.ts";
 
 interface OrderPreviewProps {
   /** The order as the list had it. */
@@ -259,8 +259,8 @@ function PreviewGarmentRow({
     >
       {marked && <Badge>{t.ticketThisGarment}</Badge>}
       <OrderNumber order={order} garment={garment} />
-      <span className="w-0 flex-1 truncate">
-        <bdi>{summariseGarment(garment)}</bdi>
+      <span className="w-0 flex-1">
+        <GarmentText garment={garment} />
       </span>
       <GarmentStateBadge garment={garment} />
       {isRush && <Badge variant="warning">{t.orderTierRush}</Badge>}

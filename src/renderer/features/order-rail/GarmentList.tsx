@@ -18,13 +18,13 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { ClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { blockingIssuesOf, visibleIssues } from "#ui/features/garment-form/issues.ts";
 import { summariseFields } from "#ui/features/garment-form/summarise-fields.ts";
-import { PiecePrice } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentNote, PiecePrice } from "#ui/features/order-actions/order-pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export const ADD_GARMENT_ID = "add-garment";
 
 interface ListedGarment {
-  readonly garment: Pick<DraftGarment, "orderDetailId" | "quantity" | "unreadQuantity" | "typedCloth">;
+  readonly garment: Pick<DraftGarment, "orderDetailId" | "quantity" | "unreadQuantity" | "notes" | "typedCloth">;
   readonly result: ComposedGarment;
   readonly row: Pick<OrderDetail, "detailNumber">;
 }
@@ -150,6 +150,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
         </Latin>
         <span className="grid min-w-0 flex-1 gap-0.5 text-xs text-muted-foreground">
           <span className="truncate text-sm font-label text-foreground">{summary}</span>
+          <GarmentNote notes={garment.notes} />
           {cloth && (
             <span className={cn(cloth.stopped && "text-destructive")}>
               {/* Inline-block, or in a right-to-left line its "Rs" would run into the "Rs" that ends the label. */}
