@@ -2,6 +2,7 @@ import PackageCheck from "lucide-react/icons/package-check";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import Wallet from "lucide-react/icons/wallet";
 import { type MouseEvent, type ReactNode, useState } from "react";
+import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -10,10 +11,18 @@ import { Button } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
-import { otherReadyOrders$ } from "#ui/db/shelves/other-ready-orders.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { otherOpenOrders$ } from "#ui/db/shelves/other-open-orders.ts";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
-import { ShelfBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import {
+  GarmentStateBadge,
+  OrderNumber,
+  OrderStatusBadge,
+  PaymentStatusBadge,
+  ShelfBadge,
+} from "#ui/features/order-actions/order-pieces.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { type HandOverModel, useHandOver } from "#ui/features/shelves/useHandOver.ts";
@@ -24,6 +33,7 @@ import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useBranch } from "#ui/hooks/workshop.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { useSession } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { summariseGarment } from "#ui/utils/garment-description.ts";
 
@@ -111,8 +121,8 @@ function HandOver({ order, brand, onClose, onOpenOrder, onHandedOver }: HandOver
               )
             }
           />
-          <OtherReadyOrders
-            order={order}
+          <OtherOrders
+            {...{ order, brand }}
             onOpen={(event) => {
               // A write that failed after the dialog had closed would be reported to nobody.
               if (isSaving || model.isCollecting) {
@@ -161,43 +171,69 @@ function ReadyGarments({ model, order }: { readonly model: HandOverModel; readon
   );
 }
 
-interface OtherReadyOrdersProps {
+interface OtherOrdersProps {
   readonly order: Order;
+  readonly brand: Brand | undefined;
   readonly onOpen: (event: MouseEvent) => void;
 }
 
-function OtherReadyOrders({ order, onOpen }: OtherReadyOrdersProps) {
+/** A customer who collects one order often asks about the other. */
+function OtherOrders({ order: { id: orderId, customerId }, brand, onOpen }: OtherOrdersProps) {
   const t = useStrings();
-  const { can } = useSession();
   const branch = useBranch();
-  const { customerId, id: orderId } = order;
-  const others = useTolerantStream("other orders", otherReadyOrders$, branch && { ...branch, customerId, orderId });
-  if (!others?.length) return null;
+  const others = useTolerantStream(
+    "other orders",
+    otherOpenOrders$,
+    branch && brand && { ...branch, customerId, orderId, currencyCode: brand.currencyCode },
+  );
+  if (!others?.views.length) return null;
   return (
     <Alert variant="info">
       <PackageCheck />
-      <p>{t.shelvesAlsoReady}</p>
-      <ul className="flex flex-wrap gap-near">
-        {others.map(({ order: other, garmentCount }) => {
-          const text = (
-            <>
-              <OrderNumber order={other} /> · <GarmentCountText count={garmentCount} />
-            </>
-          );
-          return (
-            <li key={other.id}>
-              {can("order.view") ? (
-                <ButtonLink variant="outline" size="sm" to={ticketHref(other.id)} onClick={onOpen}>
-                  {text}
-                </ButtonLink>
-              ) : (
-                text
-              )}
-            </li>
-          );
-        })}
+      <p>{t.shelvesOtherOrders}</p>
+      <ul className="grid gap-tight">
+        {others.views.map((view) => (
+          <OtherOrder key={view.order.id} view={view} onOpen={onOpen} />
+        ))}
       </ul>
+      {others.more > 0 && <p>{fill(t.alAndMore, { n: others.more })}</p>}
     </Alert>
+  );
+}
+
+function OtherOrder({ view, onOpen }: { readonly view: OrderView; readonly onOpen: OtherOrdersProps["onOpen"] }) {
+  const t = useStrings();
+  const { can } = useSession();
+  const { order, garments, totals } = view;
+  const status = orderStatusOf(order, garments);
+  const ready = garments.filter((garment) => garment.status === "ready_for_delivery");
+  const number = <OrderNumber order={order} />;
+  return (
+    <li className="flex flex-wrap items-center gap-near">
+      {can("order.view") ? (
+        <ButtonLink variant="outline" size="sm" to={ticketHref(order.id)} onClick={onOpen}>
+          {number}
+        </ButtonLink>
+      ) : (
+        number
+      )}
+      <OrderStatusBadge status={status} />
+      {ready[0] && status !== "ready_for_delivery" && (
+        <>
+          <GarmentCountText count={ready.length} />
+          <GarmentStateBadge garment={ready[0]} />
+        </>
+      )}
+      <span className="ms-auto">
+        {totals.computedBalanceDue.amount > 0 ? (
+          <>
+            {t.orderBalanceDue} <MoneyText money={totals.computedBalanceDue} />
+          </>
+        ) : (
+          <PaymentStatusBadge totals={totals} />
+        )}
+      </span>
+    </li>
   );
 }
 

@@ -16,6 +16,7 @@ import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import type { BinPickerTarget, ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
 import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
 
 const { brandId, storeId, user } = context;
 
@@ -185,22 +186,25 @@ describe("the hand-over dialog", () => {
     expect(onHandedOver).not.toHaveBeenCalled();
   });
 
-  test("says what each garment is, and leads to what else the customer can take along", async () => {
+  test("says what each garment is, and names the customer's other open orders, the ready ones first", async () => {
     const { database } = await openHandOver();
     const { customerId } = (await database.orders.get("order"))!;
-    const ready = (id: string, orderNumber: number, fields: Partial<OrderDetail>, of = customerId) => {
-      const { order, garment } = workFor(id, "mens", { status: "ready_for_delivery", ...fields });
-      return [{ ...order, deviceCode: "T1", orderNumber, customerId: of }, garment] as const;
+    const rowFor = (id: string, fields: Partial<OrderDetail>, of = customerId) => {
+      const { order, garment } = workFor(id, "mens", fields);
+      return [{ ...order, deviceCode: "T1", orderNumber: 31, customerId: of }, garment] as const;
     };
-    const others = [ready("coat", 31, {}), ready("later", 32, { status: "pending" }), ready("theirs", 33, {}, "other")];
+    const ready = { status: "ready_for_delivery" } as const;
+    const others = [rowFor("a", {}), rowFor("b", {}), rowFor("c", {}), rowFor("d", ready), rowFor("e", ready, "other")];
     await act(async () => {
       await database.order_details.modify("garment", (garment) => ({ ...garment, notes: "Blue buttons" }));
       await database.orders.bulkInsert(others.map(([order]) => order));
       await database.order_details.bulkInsert(others.map(([, garment]) => garment));
     });
     await untilShown("Blue buttons");
-    const links = () => [...document.querySelectorAll("[role=dialog] a")].map((link) => link.getAttribute("href"));
-    await vi.waitFor(() => expect(links()).toEqual(["/orders/coat"]));
+    await untilShown(fill(t.alAndMore, { n: 1 }));
+    const links = [...document.querySelectorAll("[role=dialog] a")];
+    expect(links.map((link) => link.getAttribute("href"))).toEqual(["/orders/d", "/orders/a", "/orders/b"]);
+    expect(links[1]?.closest("li")?.textContent).toContain(`${t.orderStatusPending}${t.orderBalanceDue} `);
   });
 
   test("a garment that another till hands over meanwhile is already handed over, and is not handed over again", async () => {

@@ -69,7 +69,7 @@ const en = {
   // Handing over
   shelvesHandOver: "Hand over",
   shelvesHandOverTitle: "Hand over to the customer",
-  shelvesAlsoReady: "This customer’s other orders that are ready",
+  shelvesOtherOrders: "This customer’s other orders that are not handed over yet",
   shelvesHandOverReady: "Ready garments",
   shelvesHandOverNone: "No garment of this order is ready.",
   shelvesHandOverIrreversible: "A hand-over cannot be undone.",
@@ -153,7 +153,7 @@ const fa: Translated<typeof en> = {
 
   shelvesHandOver: "تحویل",
   shelvesHandOverTitle: "تحویل به مشتری",
-  shelvesAlsoReady: "سفارش‌های آمادهٔ دیگر این مشتری",
+  shelvesOtherOrders: "سفارش‌های دیگر این مشتری که هنوز تحویل نشده است",
   shelvesHandOverReady: "لباس‌های آماده",
   shelvesHandOverNone: "هیچ لباسی از این سفارش آمادهٔ تحویل نیست.",
   shelvesHandOverIrreversible: "تحویل برگشت‌پذیر نیست.",
@@ -236,7 +236,7 @@ const ur: Translated<typeof en> = {
 
   shelvesHandOver: "حوالے کریں",
   shelvesHandOverTitle: "گاہک کے حوالے کریں",
-  shelvesAlsoReady: "اس گاہک کے دوسرے تیار آرڈر",
+  shelvesOtherOrders: "اس گاہک کے دوسرے آرڈر جو ابھی حوالے نہیں کیے گئے",
   shelvesHandOverReady: "تیار لباس",
   shelvesHandOverNone: "اس آرڈر کا کوئی لباس تیار نہیں۔",
   shelvesHandOverIrreversible: "حوالگی واپس نہیں ہو سکتی۔",
