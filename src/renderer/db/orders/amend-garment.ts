@@ -1,3 +1,4 @@
+import { isSizeChanged } from "#shared/business/customers/from-profile.ts";
 import {
   composeAmendment,
   type GarmentRecord,
@@ -124,6 +125,8 @@ export async function amendGarment(
       quantity,
       pricingTier,
       ...(notes !== undefined && { notes: notes || undefined }),
+      // The profile may be another person's.
+      ...(isSizeChanged(recordOfGarment(garment).entries, entries) && { sourceProfileLabel: undefined }),
     };
     refuseOversizedOrder(order, (yield* readEntries(books, order)).garments, { ...garment, ...changes });
     yield* patchWithAudit(books.order_details, garmentId, { ...changes, ...amendedBy(actor) }, actor);

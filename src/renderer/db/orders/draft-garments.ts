@@ -1,5 +1,5 @@
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
-import { withoutProfile, withoutSettled, withProfile } from "#shared/business/customers/from-profile.ts";
+import { withAnswers, withoutProfile, withoutSettled, withProfile } from "#shared/business/customers/from-profile.ts";
 import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { type CopyContext, copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -108,7 +108,7 @@ export const setEntry = (database: TillDatabase, draftId: string, lineId: string
 
 /** An entry without a value clears its field. The undo of a profile ends, because it would undo this edit too. */
 export const withEditedEntry = (garment: DraftGarment, entry: GarmentEntry): DraftGarment =>
-  withoutSettled({ ...garment, entries: withEntry(garment.entries, entry), entriesBeforeProfile: undefined });
+  withoutSettled({ ...withAnswers(garment, withEntry(garment.entries, entry)), entriesBeforeProfile: undefined });
 
 // ── Saved measurements ───────────────────────────────────────────────────────
 

@@ -283,6 +283,22 @@ describe("a saved profile", () => {
     expect(await lines()).toMatchObject([{ ...SEED, entries: [...SEED.entries, hem] }]);
   });
 
+  test.each(["applied to", "saved from"])(
+    "its name leaves the copy of a garment that it was %s with the first other size",
+    async (way) => {
+      const line = await addDraftGarment(database, id, "normal", way === "saved from" ? SEED.entries : []);
+      if (way === "saved from") await setGarmentProfileSource(database, id, line, { id: "father", label: "Father" });
+      else await seedGarmentFromProfile(database, id, line, SEED);
+      const copy = (await duplicateGarment(database, id, line)) ?? "";
+      const labels = async () => (await lines()).map(({ sourceProfileLabel }) => sourceProfileLabel);
+      await setEntry(database, id, copy, { fieldId: "hem", numberValue: 30 });
+      await setEntry(database, id, copy, { fieldId: "extras", selectedOptions: [{ optionId: "lining", quantity: 1 }] });
+      expect(await labels()).toEqual(["Father", "Father"]);
+      await setEntry(database, id, copy, { fieldId: "chest", numberValue: 30 });
+      expect(await labels()).toEqual(["Father", undefined]);
+    },
+  );
+
   test("it answers only what it holds, and another profile leaves nothing of it", async () => {
     const extras = { fieldId: "extras", selectedOptions: [{ optionId: "lining", quantity: 1 }] };
     const line = await addDraftGarment(database, id, "normal", [extras]);
@@ -306,7 +322,7 @@ describe("a saved profile", () => {
 
     await updateDraftHeader(database, id, { customerId: "" });
     await updateDraftHeader(database, id, { customerId: "omid" });
-    expect(await lines()).toMatchObject([{ sourceProfileLabel: "Father" }, { orderDetailId: copy, notes: "loose" }]);
+    expect(await lines()).toMatchObject([{ sourceProfileId: "father" }, { orderDetailId: copy, notes: "loose" }]);
     await updateDraftHeader(database, id, { customerId: "" });
     const since = { fieldId: "waist", numberValue: 29 };
     await setEntry(database, id, line, since);

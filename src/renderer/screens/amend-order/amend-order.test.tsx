@@ -82,7 +82,7 @@ test("a duplicate says that it was made without the cloth", async () => {
 
 test("changed sizes can be saved over the measurements that the garment was made from", async () => {
   let profileId = "";
-  const { database } = await openShirt(async ({ database: store, context }, draftId, lineId) => {
+  const { database, lineId: shirtId } = await openShirt(async ({ database: store, context }, draftId, lineId) => {
     const { brandId } = context;
     await store.customers.insert(documentFor("customers", { id: "customer", brandId, deletedAt: "" }));
     const chest = { id: "chest", label: "Chest", groupId: "style", inputType: "NUMBER", active: true } as const;
@@ -110,6 +110,7 @@ test("changed sizes can be saved over the measurements that the garment was made
     typeInto(box, String(size));
     await pressButton(t.orderSaveGarment);
     await untilShown(t.orderGarmentSaved);
+    expect((await database.order_details.get(shirtId))?.sourceProfileLabel).toBeUndefined();
     await pressButton(t.profileSaveGarment);
     await pressButton(`${t.profileSaveUpdate} · Regular`);
     await untilShown(t.profileSaved);

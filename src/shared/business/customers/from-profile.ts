@@ -31,6 +31,22 @@ const NO_SOURCE = {
   sourceProfileMeasurementId: undefined,
 } as const;
 
+/** A size that was missing until now is no change. */
+export const isSizeChanged = (before: readonly GarmentEntry[], after: readonly GarmentEntry[]): boolean =>
+  before.some(
+    ({ fieldId, numberValue }) =>
+      numberValue !== undefined && after.find((entry) => entry.fieldId === fieldId)?.numberValue !== numberValue,
+  );
+
+/** The profile's name says whose sizes these are, so it goes with the first one that is changed. */
+export function withAnswers(garment: DraftGarment, entries: readonly GarmentEntry[]): DraftGarment {
+  const filled = garment.fromProfile?.entries ?? [];
+  // Sizes that were saved from this garment, or came with an earlier one, are not in that list: then all count.
+  const isSaved = ({ fieldId }: GarmentEntry) => filled.length === 0 || filled.some((one) => one.fieldId === fieldId);
+  const isOther = isSizeChanged(garment.entries.filter(isSaved), entries);
+  return { ...garment, entries, ...(isOther && { sourceProfileLabel: undefined }) };
+}
+
 /** Takes back what a saved profile filled in, its note included. What was typed by hand since stays. */
 export function withoutProfile(garment: DraftGarment): DraftGarment {
   const { fromProfile } = garment;
