@@ -131,7 +131,7 @@ export const undoProfileApply = (database: TillDatabase, draftId: string, lineId
 export const clearProfileNotices = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
   updateGarment(database, draftId, lineId, (garment) => ({ ...garment, profileNotices: undefined }));
 
-/** Records the profile that the garment's values were saved as. From then on its sizes belong to the order's customer. */
+/** Records the profile that the garment's values were saved as. What was typed by hand still counts as that. */
 export const setGarmentProfileSource = (
   database: TillDatabase,
   draftId: string,

@@ -310,7 +310,7 @@ describe("a saved profile", () => {
     expect((await lines())[0]?.entries).toEqual([extras, chest]);
   });
 
-  test("it leaves with its customer, and so do sizes typed over it, but not those typed after they left", async () => {
+  test("it leaves the garment with its customer, but not what was typed by hand since", async () => {
     await updateDraftHeader(database, id, { customerId: "omid" });
     const line = await addDraftGarment(database, id);
     const [blank] = await lines();
@@ -323,16 +323,13 @@ describe("a saved profile", () => {
     await updateDraftHeader(database, id, { customerId: "" });
     await updateDraftHeader(database, id, { customerId: "omid" });
     expect(await lines()).toMatchObject([{ sourceProfileId: "father" }, { orderDetailId: copy, notes: "loose" }]);
-    await updateDraftHeader(database, id, { customerId: "" });
-    const since = { fieldId: "waist", numberValue: 29 };
-    await setEntry(database, id, line, since);
     await updateDraftHeader(database, id, { customerId: "sara" });
     const [first, second] = await lines();
-    expect(first).toEqual({ ...blank, entries: [since], missedSizes: ["chest"], beforeCustomer: expect.anything() });
-    expect([second?.entries, second?.notes, second?.sourceProfileId]).toEqual([[], undefined, undefined]);
+    expect(first).toEqual({ ...blank, entries: [typed], missedSizes: ["waist"], beforeCustomer: expect.anything() });
+    expect([second?.entries, second?.notes, second?.sourceProfileId]).toEqual([[typed], undefined, undefined]);
   });
 
-  test("a repeated garment's sizes leave with their customer too, but not what was chosen for it", async () => {
+  test("a repeated garment's sizes leave with their customer too, but not what was typed or chosen since", async () => {
     const lining = { fieldId: "extras", selectedOptions: [{ optionId: "lining", quantity: 1 }] };
     const sizes = [
       { fieldId: "chest", numberValue: 40 },
@@ -355,33 +352,26 @@ describe("a saved profile", () => {
     await seedGarmentFromProfile(database, id, line, SEED);
     await updateDraftHeader(database, id, { customerId: "sara" });
     const [garment] = await lines();
-    expect(garment?.entries).toEqual([lining]);
+    expect(garment?.entries).toEqual([lining, typed]);
     expect(garment).not.toHaveProperty("sourceProfileLabel");
   });
 
-  test("sizes typed by hand are their customer's once they were saved, also under another profile", async () => {
-    const collar = { fieldId: "collar", selectedOptions: [{ optionId: "high", quantity: 1 }] };
-    const chest = { fieldId: "chest", numberValue: 30 };
+  test("it still counts as filled in after the garment's sizes were saved as another profile", async () => {
     await updateDraftHeader(database, id, { customerId: "omid" });
-    const line = await addDraftGarment(database, id, "normal", [collar, chest]);
-    await updateDraftHeader(database, id, { customerId: "sara" });
-    expect((await lines())[0]?.entries).toEqual([collar, chest]);
-
+    const line = await addDraftGarment(database, id);
+    const waist = { fieldId: "waist", numberValue: 36 };
+    await seedGarmentFromProfile(database, id, line, { ...SEED, entries: [...SEED.entries, waist] });
+    const typed = { fieldId: "chest", numberValue: 30 };
+    await setEntry(database, id, line, typed);
     await setGarmentProfileSource(database, id, line, { id: "son", label: "Son" });
-    await seedGarmentFromProfile(database, id, line, SEED);
-    await updateDraftHeader(database, id, { customerId: "omid" });
-    expect((await lines())[0]?.entries).toEqual([collar]);
-    expect((await lines()).some(missesMeasurements)).toBe(true);
-
-    await setEntry(database, id, line, chest);
-    await setEntry(database, id, line, { fieldId: "sleeve", numberValue: 60 });
-    await setGarmentProfileSource(database, id, line, { id: "regular", label: "Regular" });
-    await updateDraftHeader(database, id, { customerId: "" });
     await updateDraftHeader(database, id, { customerId: "sara" });
-    expect((await lines()).map(sizesMissing)).toEqual([["chest", "sleeve"]]);
-    await undoCustomer(database, id);
-    expect(await stored()).toMatchObject({ customerId: "omid", garments: [{ sourceProfileLabel: "Regular" }] });
-    expect((await lines())[0]?.entries).toHaveLength(3);
+    expect((await lines())[0]?.entries).toEqual([typed]);
+
+    // Sizes typed by hand stay with the garment, so nobody is told that they were taken off.
+    await setGarmentProfileSource(database, id, line, { id: "regular", label: "Regular" });
+    await forgetEarlierCustomers(database, id);
+    await updateDraftHeader(database, id, { customerId: "omid" });
+    expect((await lines()).some(missesMeasurements)).toBe(false);
   });
 
   test("what left with a customer is missed until it is replaced, and comes back with them or with an undo", async () => {
@@ -416,7 +406,6 @@ describe("a saved profile", () => {
 
     await choose("sara");
     await setEntry(database, id, line, { fieldId: "waist", numberValue: 28 });
-    await setEntry(database, id, line, typed);
     expect(await isMissed()).toEqual([false, true]);
     await forgetEarlierCustomers(database, id);
     expect(await isMissed()).toEqual([false, false]);

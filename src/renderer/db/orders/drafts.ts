@@ -153,10 +153,10 @@ export type DraftHeader = { readonly [F in HeaderField]?: OrderDraft[F] | "" };
  */
 export function withHeader(draft: OrderDraft, header: DraftHeader): OrderDraft {
   const fields = Object.entries(header).map(([field, value]) => [field, value === "" ? undefined : value] as const);
-  const garments =
-    "customerId" in header
-      ? draft.garments.map((garment) => garmentFor(header.customerId, garment, draft.customerId))
-      : draft.garments;
+  const { customerId } = header;
+  const garments = customerId
+    ? draft.garments.map((garment) => garmentFor(customerId, garment, draft.customerId))
+    : draft.garments;
   return { ...draft, garments, ...Object.fromEntries(fields) };
 }
 

@@ -54,7 +54,7 @@ const en = {
   profileReplaceConfirm: "Replace and use",
   profileFrom: "From",
   profileTakenBack:
-    "The other customer’s measurements were taken off this order. Enter this customer’s, or dismiss this if none are needed.",
+    "The other customer’s saved measurements were taken off this order; what was typed by hand stayed. Enter this customer’s, or dismiss this if none are needed.",
   profileDiscardTitle: "Discard the measurements?",
   profileDiscardBody: "What was typed here is not saved yet.",
   profileSaveGarment: "Save measurements",
@@ -127,7 +127,7 @@ const fa: Translated<typeof en> = {
   profileReplaceConfirm: "جایگزین کردن و استفاده",
   profileFrom: "اندازهٔ ذخیره‌شده:",
   profileTakenBack:
-    "اندازه‌های مشتری قبلی از این سفارش برداشته شد. اندازه‌های این مشتری را وارد کنید، یا اگر لازم نیست این پیام را ببندید.",
+    "اندازه‌های ذخیره‌شدهٔ مشتری قبلی از این سفارش برداشته شد؛ آنچه با دست وارد شده بود ماند. اندازه‌های این مشتری را وارد کنید، یا اگر لازم نیست این پیام را ببندید.",
   profileDiscardTitle: "اندازه‌ها کنار گذاشته شود؟",
   profileDiscardBody: "آنچه اینجا نوشته‌اید هنوز ذخیره نشده است.",
   profileSaveGarment: "ذخیرهٔ اندازه",
@@ -199,7 +199,7 @@ const ur: Translated<typeof en> = {
   profileReplaceConfirm: "بدلیں اور لگائیں",
   profileFrom: "محفوظ ناپ:",
   profileTakenBack:
-    "پچھلے گاہک کے ناپ اس آرڈر سے ہٹا دیے گئے۔ اس گاہک کے ناپ درج کریں، یا ضرورت نہ ہو تو یہ پیغام بند کریں۔",
+    "پچھلے گاہک کے محفوظ ناپ اس آرڈر سے ہٹا دیے گئے؛ جو ہاتھ سے لکھا گیا تھا وہ باقی ہے۔ اس گاہک کے ناپ درج کریں، یا ضرورت نہ ہو تو یہ پیغام بند کریں۔",
   profileDiscardTitle: "ناپ رد کریں؟",
   profileDiscardBody: "جو یہاں لکھا گیا وہ ابھی محفوظ نہیں ہوا۔",
   profileSaveGarment: "ناپ محفوظ کریں",

@@ -72,43 +72,33 @@ export function withoutProfile(garment: DraftGarment): DraftGarment {
  * Measurements belong to a person, so another customer's leave the garment. They come back when that customer does, or
  * when the change is undone, which returns to the customer `before`.
  */
-export function garmentFor(customerId: string | undefined, stored: DraftGarment, before: string | undefined) {
-  const given = before && before !== customerId ? withSizesOf(before, stored) : stored;
-  // What was another customer's can leave once the next one is known.
-  if (!customerId) return given;
+export function garmentFor(customerId: string, given: DraftGarment, before: string | undefined): DraftGarment {
   const { fromProfile: profile, fromOrder: order } = given.beforeCustomer ?? {};
   const isBack = customerId === profile?.customerId || customerId === order?.customerId;
-  const garment = isBack ? withMeasurementsBack(customerId, given) : given;
+  const garment = isBack ? withMeasurementsBack(given) : given;
   const own = withoutOthers(customerId, garment);
-  // A profile of which nothing is left takes only its name along.
+  // Where the values were typed by hand, only the profile's name goes.
   const hasLost = own.notes !== garment.notes || garment.entries.some((entry) => !own.entries.includes(entry));
   if (!hasLost) return own;
-  // Nobody need have chosen the person whose garment was repeated.
-  return { ...own, beforeCustomer: { customerId: before ?? garment.fromProfile?.customerId, ...answersOf(garment) } };
+  const sizes = garment.entries.filter((entry) => entry.numberValue !== undefined && !own.entries.includes(entry));
+  return {
+    ...own,
+    missedSizes: [...new Set([...(garment.missedSizes ?? []), ...sizes.map(({ fieldId }) => fieldId)])],
+    // Nobody need have chosen the person whose garment was repeated.
+    beforeCustomer: { customerId: before ?? garment.fromProfile?.customerId, ...answersOf(garment) },
+  };
 }
 
-const isSize = ({ numberValue }: GarmentEntry) => numberValue !== undefined;
-
-/**
- * Once a customer's saved measurements or earlier order filled in a garment, or its sizes were saved as theirs, every
- * size on it is that customer's, also one typed by hand. What is typed after they left the order is not.
- */
-function withSizesOf(customerId: string, garment: DraftGarment): DraftGarment {
-  const { fromProfile, fromOrder, entries } = garment;
-  if (fromProfile?.customerId !== customerId && fromOrder?.customerId !== customerId) return garment;
-  return { ...garment, fromOrder: { customerId, sizes: [...entries, ...(fromProfile?.before ?? [])].filter(isSize) } };
-}
-
-function withoutOthers(customerId: string | undefined, garment: DraftGarment): DraftGarment {
-  const { fromProfile, fromOrder, missedSizes = [] } = garment;
-  let own = fromProfile && fromProfile.customerId !== customerId ? withoutProfile(garment) : garment;
-  if (fromOrder && fromOrder.customerId !== customerId) {
-    const entries = own.entries.filter((entry) => !fromOrder.sizes.some((size) => sameEntry(size, entry)));
-    own = { ...own, ...(!own.fromProfile && NO_SOURCE), entries, fromOrder: undefined };
-  }
-  const left = garment.entries.filter((entry) => isSize(entry) && !own.entries.includes(entry));
-  if (left.length === 0) return own;
-  return { ...own, missedSizes: [...new Set([...missedSizes, ...left.map(({ fieldId }) => fieldId)])] };
+function withoutOthers(customerId: string, garment: DraftGarment): DraftGarment {
+  const { fromProfile, fromOrder } = garment;
+  const own = fromProfile && fromProfile.customerId !== customerId ? withoutProfile(garment) : garment;
+  if (!fromOrder || fromOrder.customerId === customerId) return own;
+  return {
+    ...own,
+    ...(!own.fromProfile && NO_SOURCE),
+    entries: own.entries.filter((entry) => !fromOrder.sizes.some((size) => sameEntry(size, entry))),
+    fromOrder: undefined,
+  };
 }
 
 const answersOf = ({ entries, notes, fromProfile, fromOrder, profileNotices, ...garment }: DraftGarment) => ({
@@ -121,11 +111,11 @@ const answersOf = ({ entries, notes, fromProfile, fromOrder, profileNotices, ...
   entriesBeforeProfile: garment.entriesBeforeProfile,
 });
 
-/** What was answered since stays, but not the sizes of anybody else than `customerId`. */
-function withMeasurementsBack(customerId: string | undefined, garment: DraftGarment): DraftGarment {
+/** What was answered since stays. */
+function withMeasurementsBack(garment: DraftGarment): DraftGarment {
   if (!garment.beforeCustomer) return garment;
   const { customerId: _before, ...answers } = garment.beforeCustomer;
-  const now = withoutOthers(customerId, garment);
+  const now = withoutProfile(garment);
   const known = [...answers.entries, ...(answers.fromProfile?.before ?? [])];
   const since = now.entries.filter((entry) => !known.some((one) => sameEntry(one, entry)));
   const isOpen = ({ fieldId }: GarmentEntry) => !since.some((entry) => entry.fieldId === fieldId);
@@ -141,7 +131,7 @@ function withMeasurementsBack(customerId: string | undefined, garment: DraftGarm
 /** For the undo. The sizes of a repeated garment may be wanted although they were another person's. */
 export function asBeforeCustomer(customerId: string | undefined, garment: DraftGarment): DraftGarment {
   if (!garment.beforeCustomer || garment.beforeCustomer.customerId !== customerId) return garment;
-  const { fromOrder, ...own } = withMeasurementsBack(customerId, garment);
+  const { fromOrder, ...own } = withMeasurementsBack(garment);
   return { ...own, fromOrder: fromOrder && { ...fromOrder, customerId: customerId ?? fromOrder.customerId } };
 }
 

@@ -166,12 +166,11 @@ const fromOrderProperty = () =>
   fragment({
     type: "object",
     properties: {
-      customerId: idProperty("Whose sizes they are."),
+      customerId: idProperty("Whose order it was."),
       sizes: { type: "array", items: garmentEntryProperty() },
     },
     required: ["sizes"],
-    description:
-      "The sizes to take back when the order gets another customer: those of a repeated garment, and of a customer who has left the order.",
+    description: "On a repeated garment: the sizes to take back when the order gets another customer.",
   });
 
 /** A garment's answers, and where they came from. */
