@@ -35,6 +35,8 @@ describe("search", () => {
     ["علی", "021-3322 4455"],
     ["Layla Haddad", "00989355551234"],
     ["محمد علی‌پور", "۰۹۱۹۰۰۰۷۷۱۶"],
+    ["بی‌بی‌گل", "0990 000 0001"],
+    ["گل‌بی‌بی", "0990 000 0002"],
   ] as const;
 
   it.each([
@@ -45,6 +47,8 @@ describe("search", () => {
     ["موسوي", "سید علی موسوی"],
     // The zero-width non-joiner joins two words into one. An exact match comes first.
     ["علی", "علی", "سید علی موسوی", "محمد علی‌پور"],
+    // So do the pieces in the order typed.
+    ["گل بی بی", "گل‌بی‌بی", "بی‌بی‌گل"],
     // A number from its beginning, with any digits, signs and prefixes.
     ["۰۹۱۲ ۳۴۸", "نرگس احمدزاده", "سید علی موسوی"],
     ["٠٩١٢٣٤٨١", "سید علی موسوی"],

@@ -102,8 +102,19 @@ function nameTests(typed: string): Tests {
     // Exact matches first: many customers are registered under a first name alone, which hundreds of longer names
     // contain.
     ({ words }) => words === whole,
+    ({ words }) => isInOrder(wanted, words),
     ({ words }) => wanted.every((piece) => words.includes(piece)),
   ];
+}
+
+/** A compound name may be written as one word or as several. */
+function isInOrder(pieces: readonly string[], words: string): boolean {
+  let from = 0;
+  return pieces.every((piece) => {
+    const at = words.indexOf(piece, from);
+    from = at + piece.length;
+    return at >= 0;
+  });
 }
 
 function phoneTests(typed: string, country: CountryCode | undefined): Tests {

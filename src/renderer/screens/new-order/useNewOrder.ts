@@ -40,7 +40,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const writer = useDraftWriter(stored, brand, zone, notices);
   const order = useOrderInProgress(writer.draft, counter, saving);
   const editor = useEditor(order);
-  const leftOut = useLeftOut(stored.id);
+  const leftOut = useLeftOut(writer.draft);
   const printer = usePrintOrder(brand);
   const taking = useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, setSaving });
   const { draft, chain } = order;
@@ -77,7 +77,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
       for (const [at, garment] of garments.entries()) {
         const copy = await copyForNewOrder(database, garment, context);
         const lineId = await addConfiguredGarment(database, draft.id, copy);
-        leftOut.add({ options: copy.dropped.length, cloths: garment.cloth ? 1 : 0 });
+        leftOut.add(copy.dropped.length, garment.cloth ? [lineId] : []);
         if (at === 0) editor.show(lineId);
       }
       // The earlier order may have been another person's.
@@ -173,21 +173,25 @@ function draftPrints({ draft, chain, bill }: OrderInProgress, printer: OrderPrin
 }
 
 /** What the copies on this draft are without: those that another screen made included. */
-function useLeftOut(draftId: string) {
+function useLeftOut({ id: draftId, garments }: OrderDraft) {
   const [params, setParams] = useSearchParams();
-  const [own, setOwn] = useState({ draftId, options: 0, cloths: 0 });
-  if (own.draftId !== draftId) setOwn({ draftId, options: 0, cloths: 0 });
-  const onArrival = (name: string) => {
-    const count = Number(params.get(name));
-    return Number.isFinite(count) ? Math.max(0, count) : 0;
-  };
+  const none = { draftId, options: 0, clothless: [] as readonly string[] };
+  const [own, setOwn] = useState(none);
+  if (own.draftId !== draftId) setOwn(none);
+  const optionsOnArrival = Number(params.get("dropped"));
+  const clothless = [...own.clothless, ...(params.get("clothless")?.split(",") ?? [])];
   return {
-    options: own.options + onArrival("dropped"),
-    cloths: own.cloths + onArrival("cloths"),
-    add: ({ options, cloths }: { readonly options: number; readonly cloths: number }) =>
-      setOwn((current) => ({ ...current, options: current.options + options, cloths: current.cloths + cloths })),
+    options: own.options + (Number.isFinite(optionsOnArrival) ? Math.max(0, optionsOnArrival) : 0),
+    /** Until another one is chosen. */
+    cloths: garments.filter(({ orderDetailId, cloth }) => !cloth && clothless.includes(orderDetailId)).length,
+    add: (options: number, lineIds: readonly string[]) =>
+      setOwn((current) => ({
+        ...current,
+        options: current.options + options,
+        clothless: [...current.clothless, ...lineIds],
+      })),
     dismiss: () => {
-      setOwn({ draftId, options: 0, cloths: 0 });
+      setOwn(none);
       setParams({ draft: draftId }, { replace: true });
     },
   };

@@ -41,13 +41,18 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
     if (!chain || !zone) return;
     const { currencyCode, businessLineWorkflow } = brand;
     const context = { chain, storeId, currencyCode, businessLineWorkflow, businessLine };
-    const copies = await Promise.all(chosen.map((garment) => copyForNewOrder(database, garment, context)));
+    const copies = await Promise.all(
+      chosen.map(async (garment) => ({ garment, copy: await copyForNewOrder(database, garment, context) })),
+    );
     const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine }, zone);
     await updateDraftHeader(database, draft.id, { customerId: (await customerOfOrder(database, order))?.id ?? "" });
-    for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);
-    const dropped = sumOf(copies.map((copy) => copy.dropped.length));
-    const cloths = chosen.filter(({ cloth }) => cloth).length;
-    const losses = `${dropped > 0 ? `&dropped=${dropped}` : ""}${cloths > 0 ? `&cloths=${cloths}` : ""}`;
+    const clothless: string[] = [];
+    for (const { garment, copy } of copies) {
+      const lineId = await addConfiguredGarment(database, draft.id, copy);
+      if (garment.cloth) clothless.push(lineId);
+    }
+    const dropped = sumOf(copies.map(({ copy }) => copy.dropped.length));
+    const losses = `${dropped > 0 ? `&dropped=${dropped}` : ""}${clothless.length > 0 ? `&clothless=${clothless.join()}` : ""}`;
     await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}${losses}`);
   }
 

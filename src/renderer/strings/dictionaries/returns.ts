@@ -17,7 +17,8 @@ const en = {
   retHintReceipt: "With the receipt: scan its barcode, or type the ticket number.",
   retHintTag: "With the piece only: scan its tag to see who bought it.",
   retHintPhone: "With neither: the phone number lists the customer’s purchases.",
-  retNoGoods: "Ticket {code} has no goods. Garments made to measure are not returned here.",
+  retNoGoods:
+    "Ticket {code} has no goods. Garments made to measure are not returned here. To make one again, tick “Repeat” beside it on its order and discount the new order.",
   retNothingLeft: "Everything on ticket {code} has come back already.",
   retOtherBranch: "Ticket {code} was sold at {branch}. It can be returned only there.",
   retOtherBranchUnnamed: "Ticket {code} was sold at another branch. It can be returned only there.",
@@ -235,7 +236,8 @@ const fa: Translated<typeof en> = {
   retHintReceipt: "با رسید: بارکد آن را اسکن کنید یا شمارهٔ سفارش را بنویسید.",
   retHintTag: "فقط با کالا: برچسب آن را اسکن کنید تا خریدارانش را ببینید.",
   retHintPhone: "بدون هر دو: با شمارهٔ تلفن، خریدهای مشتری را ببینید.",
-  retNoGoods: "سفارش {code} کالایی ندارد. لباس سفارشی از اینجا مرجوع نمی‌شود.",
+  retNoGoods:
+    "سفارش {code} کالایی ندارد. لباس سفارشی از اینجا مرجوع نمی‌شود. برای دوباره دوختنش، در سفارش کنار آن «تکرار» را علامت بزنید و به سفارش تازه تخفیف بدهید.",
   retNothingLeft: "همهٔ کالاهای سفارش {code} پیش‌تر مرجوع شده است.",
   retOtherBranch: "سفارش {code} در {branch} فروخته شده و فقط همان‌جا مرجوع می‌شود.",
   retOtherBranchUnnamed: "سفارش {code} در شعبهٔ دیگری فروخته شده و فقط همان‌جا مرجوع می‌شود.",
@@ -454,7 +456,8 @@ const ur: Translated<typeof en> = {
   retHintReceipt: "رسید ہو تو اس کا بارکوڈ اسکین کریں یا آرڈر نمبر لکھیں۔",
   retHintTag: "صرف چیز ہو تو اس کا ٹیگ اسکین کر کے خریدار دیکھیں۔",
   retHintPhone: "دونوں نہ ہوں تو فون نمبر سے گاہک کی خریداری دیکھیں۔",
-  retNoGoods: "آرڈر {code} میں کوئی سامان نہیں۔ ناپ پر سلے لباس یہاں واپس نہیں ہوتے۔",
+  retNoGoods:
+    "آرڈر {code} میں کوئی سامان نہیں۔ ناپ پر سلے لباس یہاں واپس نہیں ہوتے۔ دوبارہ سینے کے لیے آرڈر میں اس کے ساتھ ”دہرائیں“ پر نشان لگائیں اور نئے آرڈر پر رعایت دیں۔",
   retNothingLeft: "آرڈر {code} کا سارا سامان پہلے ہی واپس آ چکا ہے۔",
   retOtherBranch: "آرڈر {code} کی فروخت {branch} میں ہوئی تھی۔ واپسی صرف وہیں ہو سکتی ہے۔",
   retOtherBranchUnnamed: "آرڈر {code} کی فروخت دوسری برانچ میں ہوئی تھی۔ واپسی صرف وہیں ہو سکتی ہے۔",
