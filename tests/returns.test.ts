@@ -48,8 +48,15 @@ test(
     await cashier.press("Escape");
     await page.getByText(t.retUnfinished).waitFor();
     await shoot(till, "unfinished");
+    // The power fails as well, and the cashier brings the piece back once more.
+    await till.crash();
     till.office.setFaults([]);
-    await recordReturn(cashier);
+    await till.start();
+    await cashier.waitForShell();
+    await cashier.openOrder(formatOrderNumber(order));
+    await cashier.use(cashier.button(t.retAction));
+    await cashier.page.getByText(t.retUnfinished).waitFor();
+    await cashier.use(cashier.button(t.retFinishIt));
     await cashier.waitForFocus(cashier.button(t.retNextReturn));
     await shoot(till, "done");
     expect(archive.all("returns")).toHaveLength(1);
@@ -66,9 +73,9 @@ test(
 
     await cashier.press("Enter");
     await cashier.use(cashier.button(t.urEntry));
-    await cashier.waitForFocus(page.getByLabel(t.urScanLabel));
+    await cashier.waitForFocus(cashier.page.getByLabel(t.urScanLabel));
     await cashier.type(barcode, "Enter");
-    await cashier.enter(page.getByRole("textbox", { name: "Rs" }), "100");
+    await cashier.enter(cashier.page.getByRole("textbox", { name: "Rs" }), "100");
     await choose(cashier.button(t.retReasonDamaged));
     await shoot(till, "unlinked");
     till.office.setFaults([{ kind: "answer-lost", path: "/v1/sync/unlinked-refunds", times: 2 }]);
@@ -81,8 +88,8 @@ test(
     await cashier.dialog.waitFor({ state: "detached" });
     expect(archive.all("unlinked_refunds")).toMatchObject([{ record: { disposition: "damaged" } }]);
 
-    await cashier.use(page.getByRole("link", { name: t.navDayClosing }).first());
-    const day = page.locator("[data-slot=day]");
+    await cashier.use(cashier.page.getByRole("link", { name: t.navDayClosing }).first());
+    const day = cashier.page.locator("[data-slot=day]");
     await day.getByText("U-0001").waitFor();
     await shoot(till, "day");
     expect(await day.innerText()).toContain(formatNumber(each + 100));

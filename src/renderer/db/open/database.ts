@@ -3,6 +3,7 @@ import { toAppError } from "#shared/errors.ts";
 import { liveStorage } from "#ui/db/open/live-storage.ts";
 import { watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
 import { watchedCollections } from "#ui/db/outbox/outbox-hook.ts";
+import { recallUnanswered } from "#ui/db/returns/sending.ts";
 import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
@@ -31,6 +32,7 @@ export async function openDatabase(): Promise<TillDatabase> {
   try {
     log.info("sync", "outbox attached", { collections: watchedCollections().length });
     await settleSagas(database);
+    await recallUnanswered(database);
     return database;
   } catch (error) {
     database.close();

@@ -6,6 +6,10 @@ import { type AppError, toAppError } from "#shared/errors.ts";
 import type { createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import type { MoneyRow, ReturnBody, Visit } from "#ui/db/returns/return-body.ts";
+import { UNANSWERED_TABLE } from "#ui/db/store/internal-tables.ts";
+import type { Steps, StoredRecord } from "#ui/db/store/port.ts";
+import { deleteRecords, putRecords, readRecords } from "#ui/db/store/requests.ts";
+import type { TillDatabase } from "#ui/db/till-database.ts";
 
 const RESEND_DELAY_MS = 1500;
 
@@ -20,10 +24,22 @@ type SendOutcome<Answer> =
 /*
  * The requests that got no response, keyed by their content. Recording the same content again resends that body, so
  * that it counts once. Money is handed out only after a response, so this is right even if another customer returns the
- * same thing.
+ * same thing. Each request is also stored before it is sent, because the power can fail before the response.
  */
 const unansweredReturns = new Map<string, ReturnBody>();
 const unansweredRefunds = new Map<string, UnlinkedRefundBody>();
+
+type StoredRequest = StoredRecord &
+  (
+    | { readonly kind: "return"; readonly body: ReturnBody }
+    | { readonly kind: "refund"; readonly body: UnlinkedRefundBody }
+  );
+
+/** Call it when the database is opened, before anybody can record a return. */
+export async function recallUnanswered(database: TillDatabase): Promise<void> {
+  const { value } = await database.transact("readonly", [UNANSWERED_TABLE], () => readRecords(UNANSWERED_TABLE));
+  for (const request of value) hold(request as StoredRequest);
+}
 
 export const unansweredReturnLike = ({ orderId, lines, exchanges, money }: Visit): ReturnBody | undefined =>
   unansweredReturns.get(
@@ -37,11 +53,17 @@ export const unansweredReturnsOf = (orderId: string): ReturnBody[] =>
 export const unlinkedRefundBody = (refund: Omit<UnlinkedRefundBody, "clientRefundId">): UnlinkedRefundBody =>
   unansweredRefunds.get(refundContent(refund)) ?? { clientRefundId: newClientId(), ...refund };
 
-export async function sendReturn(body: ReturnBody): Promise<SendOutcome<{ readonly return: ReturnRecord }>> {
+/** Never rejects. */
+export async function sendReturn(
+  database: TillDatabase,
+  body: ReturnBody,
+): Promise<SendOutcome<{ readonly return: ReturnRecord }>> {
   const key = body.clientReturnId;
-  const send = () => invoke("returns:create", body);
-  const outcome = await sendWithOneResend<{ readonly return: ReturnRecord }>(send, "return", key);
-  keepWhileInDoubt(unansweredReturns, returnContent(body), body, outcome);
+  const outcome = await sendRemembered<{ readonly return: ReturnRecord }>(
+    database,
+    { id: key, kind: "return", body },
+    () => invoke("returns:create", body),
+  );
   if (outcome.kind === "recorded") {
     const { answer } = outcome;
     log.info("returns", "return recorded", {
@@ -53,18 +75,56 @@ export async function sendReturn(body: ReturnBody): Promise<SendOutcome<{ readon
   return outcome;
 }
 
+/** Never rejects. */
 export async function sendUnlinkedRefund(
+  database: TillDatabase,
   body: UnlinkedRefundBody,
 ): Promise<SendOutcome<{ readonly refund: UnlinkedRefundRecord }>> {
   const key = body.clientRefundId;
-  const send = () => invoke("unlinked-refunds:create", body);
-  const outcome = await sendWithOneResend<{ readonly refund: UnlinkedRefundRecord }>(send, "unlinked refund", key);
-  keepWhileInDoubt(unansweredRefunds, refundContent(body), body, outcome);
+  const outcome = await sendRemembered<{ readonly refund: UnlinkedRefundRecord }>(
+    database,
+    { id: key, kind: "refund", body },
+    () => invoke("unlinked-refunds:create", body),
+  );
   if (outcome.kind === "recorded") {
     const { refund, replayed } = outcome.answer;
     log.info("returns", "unlinked refund recorded", { key, reference: refund.referenceNumber, replayed });
   }
   return outcome;
+}
+
+/** The request is on disk before it is sent, and leaves only when head office has recorded or refused it. */
+async function sendRemembered<Answer>(
+  database: TillDatabase,
+  request: StoredRequest,
+  send: () => Promise<unknown>,
+): Promise<SendOutcome<Answer>> {
+  const write = (steps: () => Steps<void>) => database.transact("readwrite", [UNANSWERED_TABLE], steps);
+  const { id: key, kind } = request;
+  try {
+    await write(() => putRecords(UNANSWERED_TABLE, [request]));
+  } catch (failure) {
+    return { kind: "refused", error: toAppError(failure) };
+  }
+  const outcome = await sendWithOneResend<Answer>(send, kind, key);
+  if (outcome.kind === "dropped" || (outcome.kind === "refused" && leavesOutcomeUnknown(outcome.error))) {
+    hold(request);
+    return outcome;
+  }
+  if (request.kind === "return") unansweredReturns.delete(returnContent(request.body));
+  else unansweredRefunds.delete(refundContent(request.body));
+  try {
+    await write(() => deleteRecords(UNANSWERED_TABLE, [key]));
+  } catch (failure) {
+    // After the next start it counts as unanswered. Sending it again then changes nothing.
+    log.warn("returns", `an answered ${kind} was not forgotten`, { key, message: toAppError(failure).message });
+  }
+  return outcome;
+}
+
+function hold(request: StoredRequest): void {
+  if (request.kind === "return") unansweredReturns.set(returnContent(request.body), request.body);
+  else unansweredRefunds.set(refundContent(request.body), request.body);
 }
 
 /** Never rejects. */
@@ -91,12 +151,6 @@ async function sendWithOneResend<Answer>(
   const second = await attempt();
   if (second.kind === "dropped") log.warn("returns", `${what} got no answer`, { key });
   return second;
-}
-
-function keepWhileInDoubt<Body>(held: Map<string, Body>, content: string, body: Body, outcome: SendOutcome<unknown>) {
-  const isInDoubt = outcome.kind === "dropped" || (outcome.kind === "refused" && leavesOutcomeUnknown(outcome.error));
-  if (isInDoubt) held.set(content, body);
-  else held.delete(content);
 }
 
 /**

@@ -62,7 +62,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const refusals = useMoneyRefusals();
   const isUnsent = useStream(anyInOutbox$, outboxIdsOf(view));
   const { ready } = useReplication();
-  // After a restart the till no longer knows which returns got no response, so it first pulls what head office recorded.
+  // Another till may have taken these goods back while this one was off.
   const isCaughtUp = ready.has("orders") && ready.has("order_details") && ready.has("payments");
 
   const returnable = returnableLines(garmentsAsCounted(order, garments), { settings, now, zone });
@@ -120,7 +120,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
 
   async function send(body: ReturnBody): Promise<void> {
     setConfirmation({ phase: "saving", body });
-    const outcome = await sendReturn(body);
+    const outcome = await sendReturn(database, body);
     if (outcome.kind === "recorded") onRecorded({ record: outcome.answer.return, order, garments });
     else if (outcome.kind === "dropped") setConfirmation({ phase: "dropped", body });
     else setConfirmation({ phase: "refused", refusal: returnRefusal(outcome.error, t, "return") });

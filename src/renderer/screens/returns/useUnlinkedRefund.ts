@@ -2,6 +2,7 @@ import { useState } from "react";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
 import { money } from "#shared/utils/money.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
 import { sendUnlinkedRefund, type UnlinkedRefundBody, unlinkedRefundBody } from "#ui/db/returns/sending.ts";
 import { useApproverForm } from "#ui/screens/returns/Approver.tsx";
 import { needsNote } from "#ui/screens/returns/cart.ts";
@@ -29,6 +30,7 @@ interface PrimaryAction {
 /** The steps of a refund without a ticket: the code, the details, an approver where one is needed, the record. */
 export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
   const t = useStrings();
+  const { database } = useBoot();
   const actor = useActor();
   const mayApproveSelf = useSession().can("inventory.unlinked_refund");
   const printer = useSlipPrint(brand);
@@ -51,7 +53,7 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
 
   async function send(body: UnlinkedRefundBody): Promise<void> {
     setSending({ phase: "saving" });
-    const outcome = await sendUnlinkedRefund(body);
+    const outcome = await sendUnlinkedRefund(database, body);
     if (outcome.kind === "recorded") {
       setSending({ phase: "recorded", refund: outcome.answer.refund });
       printer.printRefund(outcome.answer.refund);
