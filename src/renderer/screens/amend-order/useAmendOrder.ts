@@ -76,6 +76,10 @@ export function useAmendOrder(sources: AmendSources) {
   const [discards, setDiscards] = useState(0);
   const [saving, setSaving] = useState(false);
   const isRunning = useRef(false);
+  const setRunning = (isNow: boolean) => {
+    isRunning.current = isNow;
+    setSaving(isNow);
+  };
 
   const storedOf = (id: string | undefined) => garments.find((garment) => garment.id === id);
   const open = held && followStored(held, storedOf(held.record.orderDetailId));
@@ -144,7 +148,7 @@ export function useAmendOrder(sources: AmendSources) {
       refuseUnsaved();
       return;
     }
-    if (!open?.opened) return;
+    if (!open?.opened || isRunning.current) return;
     const { cloth: stored } = open.opened;
     const copy = copyOfCommittedGarment(open.opened, pricing);
     const { dropped, profileNotices = [] } = copy;
@@ -153,12 +157,15 @@ export function useAmendOrder(sources: AmendSources) {
       [one.groupLabel, one.fieldLabel, "optionLabel" in one && one.optionLabel].filter(Boolean).join(" · "),
     );
     const clothName = stored && (stored.title || t.clothModeOwn);
+    // Until the copy is open, a save or a change would still be the original's.
+    setRunning(true);
     try {
       const designSetId = await designSetIdOf(database, open.opened);
       show(openAddition(copy, designSetId), { notCopied: [...answers, ...(clothName ? [clothName] : [])] });
     } catch (failure) {
       updateMessages({ error: errorText(renderError(failure, t)) });
     }
+    setRunning(false);
   }
 
   function discard() {
@@ -223,8 +230,7 @@ export function useAmendOrder(sources: AmendSources) {
 
   async function save() {
     if (!open || !selected || isRunning.current || !isReadyToSave(open, selected)) return;
-    isRunning.current = true;
-    setSaving(true);
+    setRunning(true);
     setMessages(({ notCopied }) => ({ notCopied }));
     const captureDesign = tillDesignCapturer(database, order.brandId, chain);
     try {
@@ -240,8 +246,7 @@ export function useAmendOrder(sources: AmendSources) {
       log.warn("orders", "could not amend the garment", { code: toAppError(failure).code });
       updateMessages({ error: errorText(renderError(failure, t)) });
     }
-    isRunning.current = false;
-    setSaving(false);
+    setRunning(false);
   }
 
   async function recordSavedSizes(saved: SavedProfile): Promise<void> {
