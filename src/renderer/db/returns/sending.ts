@@ -26,8 +26,7 @@ type SendOutcome<Answer> =
  * that it counts once. Money is handed out only after a response, so this is right even if another customer returns the
  * same thing. Each request is also stored before it is sent, because the power can fail before the response.
  */
-const unansweredReturns = new Map<string, ReturnBody>();
-const unansweredRefunds = new Map<string, UnlinkedRefundBody>();
+const unanswered = new Map<string, StoredRequest>();
 
 type StoredRequest = StoredRecord &
   (
@@ -38,20 +37,23 @@ type StoredRequest = StoredRecord &
 /** Call it when the database is opened, before anybody can record a return. */
 export async function recallUnanswered(database: TillDatabase): Promise<void> {
   const { value } = await database.transact("readonly", [UNANSWERED_TABLE], () => readRecords(UNANSWERED_TABLE));
-  for (const request of value) hold(request as StoredRequest);
+  for (const request of value as readonly StoredRequest[]) unanswered.set(contentOf(request), request);
 }
 
-export const unansweredReturnLike = ({ orderId, lines, exchanges, money }: Visit): ReturnBody | undefined =>
-  unansweredReturns.get(
-    returnContent({ orderId, lines, exchangeLines: exchanges.map(exchangeLineOf), payments: money }),
-  );
+export function unansweredReturnLike({ orderId, lines, exchanges, money }: Visit): ReturnBody | undefined {
+  const visit = { orderId, lines, exchangeLines: exchanges.map(exchangeLineOf), payments: money };
+  const request = unanswered.get(returnContent(visit));
+  return request?.kind === "return" ? request.body : undefined;
+}
 
 export const unansweredReturnsOf = (orderId: string): ReturnBody[] =>
-  [...unansweredReturns.values()].filter((body) => body.orderId === orderId);
+  [...unanswered.values()].flatMap(({ kind, body }) => (kind === "return" && body.orderId === orderId ? [body] : []));
 
 /** The unanswered body with this content, or else a new one. */
-export const unlinkedRefundBody = (refund: Omit<UnlinkedRefundBody, "clientRefundId">): UnlinkedRefundBody =>
-  unansweredRefunds.get(refundContent(refund)) ?? { clientRefundId: newClientId(), ...refund };
+export function unlinkedRefundBody(refund: Omit<UnlinkedRefundBody, "clientRefundId">): UnlinkedRefundBody {
+  const request = unanswered.get(refundContent(refund));
+  return request?.kind === "refund" ? request.body : { clientRefundId: newClientId(), ...refund };
+}
 
 /** Never rejects. */
 export async function sendReturn(
@@ -108,11 +110,10 @@ async function sendRemembered<Answer>(
   }
   const outcome = await sendWithOneResend<Answer>(send, kind, key);
   if (outcome.kind === "dropped" || (outcome.kind === "refused" && leavesOutcomeUnknown(outcome.error))) {
-    hold(request);
+    unanswered.set(contentOf(request), request);
     return outcome;
   }
-  if (request.kind === "return") unansweredReturns.delete(returnContent(request.body));
-  else unansweredRefunds.delete(refundContent(request.body));
+  unanswered.delete(contentOf(request));
   try {
     await write(() => deleteRecords(UNANSWERED_TABLE, [key]));
   } catch (failure) {
@@ -122,10 +123,8 @@ async function sendRemembered<Answer>(
   return outcome;
 }
 
-function hold(request: StoredRequest): void {
-  if (request.kind === "return") unansweredReturns.set(returnContent(request.body), request.body);
-  else unansweredRefunds.set(refundContent(request.body), request.body);
-}
+const contentOf = ({ kind, body }: StoredRequest): string =>
+  kind === "return" ? returnContent(body) : refundContent(body);
 
 /** Never rejects. */
 async function sendWithOneResend<Answer>(

@@ -4,7 +4,6 @@ import type { User } from "#shared/collections/user/user.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Choice } from "#ui/components/Choice.tsx";
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
-import { Textarea } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
@@ -13,11 +12,10 @@ import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { TrialDatePicker, type TrialDialogProps } from "#ui/features/trials/trial-pieces.tsx";
 import { type TrialChoice, type TrialModel, useTrialDialog } from "#ui/features/trials/useTrialDialog.ts";
+import { WorkNoteField } from "#ui/features/workshop/WorkNoteField.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
-
-const MAX_NOTE_LENGTH = 2000;
 
 /** Records how a fitting went, and sends the garment on. Render it to open it. */
 export function TrialDialog(props: TrialDialogProps) {
@@ -149,17 +147,8 @@ function Outcomes({ model: { choice, setChoice, may } }: ModelProps) {
   );
 }
 
-const Note = ({ model, label, hint }: ModelProps & { readonly label: string; readonly hint: string }) => (
-  <Field label={label} hint={hint}>
-    <Textarea
-      rows={2}
-      maxLength={MAX_NOTE_LENGTH}
-      dir={model.note ? "auto" : undefined}
-      disabled={model.isSaving}
-      value={model.note}
-      onChange={(event) => model.setNote(event.currentTarget.value)}
-    />
-  </Field>
+const Note = ({ model, ...texts }: ModelProps & { readonly label: string; readonly hint: string }) => (
+  <WorkNoteField {...texts} value={model.note} onValueChange={model.setNote} disabled={model.isSaving} />
 );
 
 function Changes({ model }: ModelProps) {

@@ -1,7 +1,6 @@
 import Stamp from "lucide-react/icons/stamp";
 import { type FormEvent, useId } from "react";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
-import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { money } from "#shared/utils/money.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -15,8 +14,6 @@ import {
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
-import { Field } from "#ui/components/Field.tsx";
-import { Textarea } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
@@ -33,6 +30,7 @@ import {
 import { titleKey } from "#ui/features/workshop/assign/wording.ts";
 import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { WithAmount } from "#ui/features/workshop/WithAmount.tsx";
+import { WorkNoteField } from "#ui/features/workshop/WorkNoteField.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -109,18 +107,15 @@ function Choosing({ model }: Props) {
         <p>{offer.kind === "cutting" ? t.designOutgoingEarnsNothingMaster : t.designOutgoingEarnsNothing}</p>
       )}
       {model.asksForFault && (
-        <Field label={t.faultFixQ} hint={t.trialArtisanNoteHint}>
-          <Textarea
-            // It can appear after the dialog has opened, when the fault has been read.
-            autoFocus
-            rows={2}
-            maxLength={MAX_LONG_TEXT_LENGTH}
-            dir={model.faultNote ? "auto" : undefined}
-            disabled={model.isSaving}
-            value={model.faultNote}
-            onChange={(event) => model.setFaultNote(event.currentTarget.value)}
-          />
-        </Field>
+        <WorkNoteField
+          // It can appear after the dialog has opened, when the fault has been read.
+          autoFocus
+          label={t.faultFixQ}
+          hint={t.trialArtisanNoteHint}
+          value={model.faultNote}
+          onValueChange={model.setFaultNote}
+          disabled={model.isSaving}
+        />
       )}
       <ArtisanArea model={model} />
       {model.isRedo && (
