@@ -82,6 +82,8 @@ async function openOrder(...cloths: (ClothChoice | undefined)[]) {
   };
 }
 
+const TRIAL = { id: "t", at: "2026-01-01T00:00:00.000Z", byId: "m", byName: "M" };
+
 const NO_ONE = { role: "hand_designer", active: true, storeIds: [] } as const;
 
 describe("amending a garment", () => {
@@ -173,7 +175,7 @@ describe("amending a garment", () => {
 
   test.each<Partial<OrderDetail>>([
     { cutAt: "2026-01-01T00:00:00.000Z" },
-    { trials: [{ id: "t", at: "2026-01-01T00:00:00.000Z", byId: "m", byName: "M", outcome: "changes", note: "x" }] },
+    { trials: [{ ...TRIAL, outcome: "changes", note: "x" }] },
     { designerId: "ali" },
   ])("what was begun and taken back can only be measured, and its cloth stays cut: %j", async (begun) => {
     const { database, context, first, change, onHand } = await openOrder(silk(4));
@@ -316,6 +318,16 @@ describe("an order's terms", () => {
     expect(await save({ promisedDeliveryDate: "2027-01-09" })).toBe("before_trial");
     await save({ discount: 1000, promisedDeliveryDate: "2027-01-10" });
     expect((await view()).order.paymentStatus).toBe("paid");
+  });
+
+  test.each<[string, Partial<OrderDetail>]>([
+    ["asked for changes and no further trial", { trials: [{ ...TRIAL, outcome: "changes", note: "Hem" }] }],
+    ["was left out", { status: "ready_for_delivery" }],
+  ])("a trial that %s does not hold the promised day", async (_case, garment) => {
+    const { database, context, first, change } = await openOrder(undefined);
+    await change(first, { trialDate: "2027-01-10", ...garment });
+    const edits = { promisedDeliveryDate: "2027-01-09" };
+    expect(await amendOrderHeader(database, "order", edits, context)).toEqual({ kind: "saved" });
   });
 });
 

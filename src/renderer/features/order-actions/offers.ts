@@ -1,7 +1,7 @@
 import { garmentCancelObstacle, hasReturns, orderCancelObstacle } from "#shared/business/orders/cancelling.ts";
 import { type BusinessLineWorkflow, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
-import { areTrialsOver, isAwaitingTrial } from "#shared/business/workshop/trials.ts";
+import { hasTrialAhead, isAwaitingTrial } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -56,12 +56,10 @@ export function garmentOffers(garment: OrderDetail, can: Can): GarmentOffers {
 export function trialOffers(garment: OrderDetail, order: Order, workflow: BusinessLineWorkflow | undefined, can: Can) {
   const isOpen = !order.cancelledAt;
   const isAwaiting = isOpen && isAwaitingTrial(garment, workflow, order.businessLine);
-  const isInWork = ["pending", "with_designer", "returned_from_designer"].includes(garment.status);
-  const hasTrialAhead = offersTrial(workflow, order.businessLine) && isInWork && !areTrialsOver(garment.trials);
   return {
     isAwaiting,
     record: isAwaiting && mayRecordTrials(can),
-    changeDate: isOpen && can("order.update") && hasTrialAhead,
+    changeDate: isOpen && can("order.update") && offersTrial(workflow, order.businessLine) && hasTrialAhead(garment),
   };
 }
 

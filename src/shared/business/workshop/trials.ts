@@ -4,7 +4,7 @@ import {
   requiresCuttingStep,
   trialLimitFor,
 } from "#shared/business/workshop/business-line-workflow.ts";
-import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
+import { isHeldByCutter, isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
@@ -50,6 +50,10 @@ export function areTrialsOver(trials: readonly TrialEntry[] | undefined): boolea
   const latest = latestTrialEntry(trials);
   return latest !== undefined && !(latest.outcome === "changes" && latest.nextTrialDate);
 }
+
+/** Whether its trial is still to come. Only then is its day waited for, and can be changed. */
+export const hasTrialAhead = ({ status, trials }: Pick<OrderDetail, "status" | "trials">): boolean =>
+  isInShop(status) && status !== "ready_for_delivery" && !areTrialsOver(trials);
 
 /** Returns the number of the draft's first garment whose trial is after the day it is promised, or `undefined`. */
 export function lateTrialOf(
