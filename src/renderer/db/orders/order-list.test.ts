@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { money } from "#shared/utils/money.ts";
+import { ordersWithLeftovers$ } from "#ui/db/orders/leftover-garments.ts";
 import { NO_FILTERS, type OrderListQuery } from "#ui/db/orders/order-candidates.ts";
 import { type OrderList, orderList$ } from "#ui/db/orders/order-list.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -151,4 +152,14 @@ test("a full list of cancelled orders includes, in the right position, those wit
   for (let n = 10; n < 80; n++) await addOrder(n, ["cancelled"], n === 40 ? {} : { cancelledAt: dayOf(200 - n) });
   const list = await firstValueFrom(list$({ workStatuses: ["cancelled"] }));
   expect([numbersOf(list), list.capped]).toEqual([Array.from({ length: 50 }, (_, at) => 79 - at), true]);
+});
+
+test("a garment left on a cancelled order is named, however many orders were cancelled since", async () => {
+  await addOrder(9, ["cancelled", "pending"], { cancelledAt: dayOf(9) });
+  for (let n = 10; n < 111; n++) await addOrder(n, ["cancelled"], { cancelledAt: dayOf(n) });
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const found = firstValueFrom(ordersWithLeftovers$(database, branch));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect((await found).map(({ orderNumber }) => orderNumber)).toEqual([9]);
 });
