@@ -1,4 +1,5 @@
 import {
+  cancelTargetOf,
   defaultClothRestock,
   discountAfterCancelling,
   type GarmentCancelObstacle,
@@ -32,7 +33,7 @@ type CancelOutcome =
       readonly orderLeftOpen?: true;
     };
 
-/** Cancelling the last live garment cancels the order. A garment that was handed over counts as live. */
+/** Cancels the order if that is the garment's `cancelTargetOf`. */
 export async function cancelGarment(
   database: TillDatabase,
   garmentId: string,
@@ -48,9 +49,7 @@ export async function cancelGarment(
   const order = await orderOf(database, orderId);
   const restocks = options.clothBackInStock ?? defaultClothRestock(garment);
   const garments = await readGarments(database, order);
-  const others = garments.filter(({ id }) => id !== garmentId);
-  // A cancelled order has a live garment when another till added one before it heard of the cancellation.
-  if (!order.cancelledAt && others.every(({ status }) => status === "cancelled")) {
+  if (cancelTargetOf(order, garments, garment) === "order") {
     return cancelOrder(database, orderId, reason, context, { clothBackInStock: restocks ? [garmentId] : [] });
   }
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useId, useState } from "react";
 import {
   type CancelTarget,
+  cancelTargetOf,
   defaultClothRestock,
   discountAfterCancelling,
   isWithDesigner,
@@ -30,13 +31,13 @@ interface CancelConfirmProps {
   readonly target: CancelTarget;
   readonly actions: Pick<OrderActions, "saving" | "cancel">;
   /** The callback from when Confirm was pressed is used, so it sees the order as it was before the cancellation. */
-  readonly onCancelled: (result: Extract<CancelResult, { kind: "cancelled" }>) => void;
+  readonly onCancelled: (result: Extract<CancelResult, { kind: "cancelled" }>, isWholeOrder: boolean) => void;
   /** Called once the dialog has closed, cancelled or not. Stop rendering it then. */
   readonly onClose: () => void;
 }
 
 /** Asks for the reason and for the cloth that goes back, then cancels. Render it to open it. A failure stays in it. */
-export function CancelConfirm({ view: liveView, target, actions, onCancelled, onClose }: CancelConfirmProps) {
+export function CancelConfirm({ view: liveView, target: asked, actions, onCancelled, onClose }: CancelConfirmProps) {
   const t = useStrings();
   const [reason, setReason] = useState("");
   const [switched, setSwitched] = useState<Readonly<Record<string, boolean>>>({});
@@ -46,6 +47,7 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
   const view = confirmedView ?? liveView;
 
   const { order, garments } = view;
+  const target = asked === "order" ? asked : cancelTargetOf(order, garments, asked);
   const isOrder = target === "order";
   const held = garments.filter((garment) => isWithDesigner(garment) && (isOrder || garment.id === target.id));
   const restock = clothRestockGarments(garments, target);
@@ -59,7 +61,7 @@ export function CancelConfirm({ view: liveView, target, actions, onCancelled, on
     const ids = restock.filter(({ garment }) => isRestocked(garment)).map(({ garment }) => garment.id);
     const result = await actions.cancel(order.id, target, reason.trim(), restock.length > 0 ? ids : undefined);
     if (result.kind === "cancelled") {
-      onCancelled(result);
+      onCancelled(result, isOrder);
       return true;
     }
     setConfirmedView(undefined);

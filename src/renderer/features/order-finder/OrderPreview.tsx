@@ -173,8 +173,8 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
         <CancelConfirm
           {...{ view, actions }}
           target={dialog.cancel}
-          onCancelled={({ orderLeftOpen }) =>
-            orderLeftOpen ? setOutcome(t.orderCancelledLeftOpen) : reportCancelled(dialog.cancel === "order")
+          onCancelled={({ orderLeftOpen }, isWholeOrder) =>
+            orderLeftOpen ? setOutcome(t.orderCancelledLeftOpen) : reportCancelled(isWholeOrder)
           }
           onClose={() => setDialog(undefined)}
         />

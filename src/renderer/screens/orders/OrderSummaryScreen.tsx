@@ -219,7 +219,7 @@ function Dialogs({ model }: ModelProps) {
         <CancelConfirm
           {...{ view, actions, onClose }}
           target={dialog.cancel}
-          onCancelled={({ orderLeftOpen }) => model.onCancelled(dialog.cancel === "order", orderLeftOpen)}
+          onCancelled={({ orderLeftOpen }, isWholeOrder) => model.onCancelled(isWholeOrder, orderLeftOpen)}
         />
       )}
       {typeof dialog === "object" && "trialOf" in dialog && (

@@ -135,6 +135,17 @@ test.each([
   expect(fields()[0]?.value).toBe(offered);
 });
 
+test("cancelling an order's last garment cancels the order, and so names the money on it and offers its refund", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  await database.payments.insert(receipt("p", 400, { brandId, paidAt: minute(5) }));
+  await press(t.orderCancelGarment);
+  await vi.waitUntil(() => document.querySelector("textarea"));
+  for (const text of [t.orderCancelOrderTitle, t.orderCancelHoldsMoney]) expect(pageText()).toContain(text);
+  write("Moved away");
+  await press(t.orderCancelConfirm);
+  await vi.waitFor(() => expect(fields()[0]?.value).toBe("400"));
+});
+
 test("offline, F6 does not leave the order for the returns screen", async () => {
   const goToReturns = vi.fn<() => void>();
   function Shell() {

@@ -5,8 +5,7 @@ export const orderChanges = dictionary({
     orderCancelOrderTitle: "Cancel this order?",
     orderCancelOrderHint: "Every garment that has not been handed over is cancelled. This cannot be undone.",
     orderCancelGarmentTitle: "Cancel this garment?",
-    orderCancelGarmentHint:
-      "Its price and its share of the order discount come off the order. If it is the last garment, the order is cancelled too.",
+    orderCancelGarmentHint: "Its price and its share of the order discount come off the order.",
     orderCancelDiscount: "The order discount goes down from {before} to {after}.",
     orderCancelDiscountStays: "A garment that is added later does not raise it again.",
     orderCancelHoldsMoney: "Money paid stays on the order until it is refunded:",
@@ -59,7 +58,7 @@ export const orderChanges = dictionary({
     orderCancelOrderTitle: "این سفارش لغو شود؟",
     orderCancelOrderHint: "همهٔ لباس‌هایی که تحویل داده نشده‌اند لغو می‌شوند. این کار برگشت ندارد.",
     orderCancelGarmentTitle: "این لباس لغو شود؟",
-    orderCancelGarmentHint: "بهای آن و سهمش از تخفیف سفارش حذف می‌شود. اگر آخرین لباس باشد، سفارش هم لغو می‌شود.",
+    orderCancelGarmentHint: "بهای آن و سهمش از تخفیف سفارش حذف می‌شود.",
     orderCancelDiscount: "تخفیف سفارش از {before} به {after} کم می‌شود.",
     orderCancelDiscountStays: "لباسی که بعداً اضافه شود آن را دوباره بالا نمی‌برد.",
     orderCancelHoldsMoney: "مبلغ پرداخت‌شده تا بازپرداخت روی سفارش می‌ماند:",
@@ -108,8 +107,7 @@ export const orderChanges = dictionary({
     orderCancelOrderTitle: "یہ آرڈر منسوخ کریں؟",
     orderCancelOrderHint: "جو لباس حوالے نہیں ہوئے وہ سب منسوخ ہو جائیں گے۔ یہ عمل واپس نہیں ہو سکتا۔",
     orderCancelGarmentTitle: "یہ لباس منسوخ کریں؟",
-    orderCancelGarmentHint:
-      "اس کی قیمت اور آرڈر کی رعایت میں اس کا حصہ آرڈر سے نکل جائیں گے۔ اگر یہ آخری لباس ہے تو آرڈر بھی منسوخ ہو جائے گا۔",
+    orderCancelGarmentHint: "اس کی قیمت اور آرڈر کی رعایت میں اس کا حصہ آرڈر سے نکل جائیں گے۔",
     orderCancelDiscount: "آرڈر کی رعایت {before} سے گھٹ کر {after} رہ جائے گی۔",
     orderCancelDiscountStays: "بعد میں شامل کیا گیا لباس اسے دوبارہ نہیں بڑھاتا۔",
     orderCancelHoldsMoney: "ادا شدہ رقم واپسی تک آرڈر پر رہے گی:",

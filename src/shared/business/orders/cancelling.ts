@@ -15,6 +15,12 @@ import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 
 export type CancelTarget = "order" | OrderDetail;
 
+/** Cancelling the last live garment cancels the order. A garment that was handed over counts as live. */
+export const cancelTargetOf = (order: Order, garments: readonly OrderDetail[], garment: OrderDetail): CancelTarget =>
+  order.cancelledAt || garments.some(({ id, status }) => id !== garment.id && status !== "cancelled")
+    ? garment
+    : "order";
+
 export type GarmentCancelObstacle = "cancelled" | "handed_over" | "with_designer" | "order_has_returns";
 export type OrderCancelObstacle = "already" | "nothing_cancellable" | "with_designer" | "order_has_returns";
 
