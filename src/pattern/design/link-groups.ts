@@ -1,5 +1,5 @@
 import type { SheetItem } from "#pattern/design/sheet-items.ts";
-import { effectiveGroupId, resolveTileId } from "#pattern/template/tile-resolution.ts";
+import { effectiveGroupId, shownTileIds } from "#pattern/template/tile-resolution.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { SOLO } from "#shared/business/tappe/sets.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -69,7 +69,7 @@ export const linkGroups = (items: readonly LinkItem[], state: Links): { id: stri
     .map(([id, members]) => ({ id, ids: members.map((member) => member.id) }));
 
 export const distinctTiles = (items: readonly LinkItem[], state: Links, ids: readonly string[]): string[] => [
-  ...new Set(expandAtoms(items, ids).flatMap((item) => resolveTileId(state, item) ?? [])),
+  ...new Set(shownTileIds(state, expandAtoms(items, ids))),
 ];
 
 /** Returns the items outside a frame that share a group with one inside it. */

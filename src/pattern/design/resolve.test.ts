@@ -4,6 +4,7 @@ import type { SizedAnswers } from "#pattern/design/answers.ts";
 import { candidateTileIds, resolveGarmentDesign } from "#pattern/design/capture.ts";
 import { drawSnapshot, exportMetaForSnapshot } from "#pattern/design/draw.ts";
 import { engineLibrary } from "#pattern/design/engine-tiles.ts";
+import { answeredCodes } from "#pattern/design/printed-codes.ts";
 import { resolveTappeSet } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, designNamedInVain } from "#pattern/design/set-choice.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
@@ -102,6 +103,13 @@ describe("codes", () => {
     expect(resolution).toMatchObject({ missingCodes: ["۵"], emptyLibraries: [], filledCount: 1, itemCount: 29 });
     expect(resolve(tiles.filter(({ library }) => library)).emptyLibraries).toEqual(["ef"]);
   });
+});
+
+test("papers list the answered codes of the pieces that the sheet has, and of no others", () => {
+  const params = listOf({ yokeField: 0 });
+  const set = aSet({ params, groupBindings: [asked("ring-1", "edge"), asked("yoke-fill", "yoke")] });
+  const resolution = resolved(set, [aTile("7"), aTile("40")], answering({ edge: "7", yoke: "40" }));
+  expect(answeredCodes(resolution, resolution.groups)).toEqual(["7"]);
 });
 
 describe("sizes", () => {

@@ -15,7 +15,7 @@ import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 import { clampParam, type ParamMap } from "#pattern/template/params.ts";
 import { sizedParams } from "#pattern/template/sizing.ts";
 import { balochiSet, type TemplateDef } from "#pattern/template/templates.ts";
-import { effectiveGroupId, resolveTileId } from "#pattern/template/tile-resolution.ts";
+import { effectiveGroupId, shownTileIds } from "#pattern/template/tile-resolution.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
@@ -85,8 +85,8 @@ export function resolveTappeSet({ set, tiles, kept, ...answers }: SetSources): T
     groupAssignments: Object.fromEntries(groups.map(({ groupId, tileId }) => [groupId, tileId])),
   };
 
-  const shownTileIds = items.flatMap((item) => resolveTileId(state, item) ?? []);
-  const usedIds = distinct([...shownTileIds, ...groups.flatMap(({ tileId }) => tileId ?? [])]);
+  const shownIds = shownTileIds(state, items);
+  const usedIds = distinct([...shownIds, ...groups.flatMap(({ tileId }) => tileId ?? [])]);
   const usedTiles = usedIds.flatMap((id) => tileOf(id) ?? []);
   const unmatchedLookups = bindings
     .filter((_, at) => groups[at]?.gap === "not-found")
@@ -100,7 +100,7 @@ export function resolveTappeSet({ set, tiles, kept, ...answers }: SetSources): T
     usedTiles,
     groups,
     itemCount: items.length,
-    filledCount: shownTileIds.length,
+    filledCount: shownIds.length,
     missingCodes: distinct(groups.flatMap(({ tileId, code }) => (tileId === null && code !== undefined ? [code] : []))),
     // Any code may be found in the unnamed library, so no library is reported as empty while that one has a tile.
     emptyLibraries: index.libraries.has("")

@@ -48,7 +48,7 @@ export interface GarmentPaperContext extends PaperContext {
 /** What a garment is embroidered with. */
 export interface PrintedEmbroidery {
   readonly design: string;
-  /** The codes of all its strips and motifs, also of those that no answer names. */
+  /** The codes of all strips and motifs on its sheet, also of those that no answer names. */
   readonly codes: readonly string[];
 }
 

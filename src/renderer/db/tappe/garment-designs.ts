@@ -131,20 +131,14 @@ export const designSetIdOf = async (
   { brandId, id }: Pick<OrderDetail, "brandId" | "id">,
 ): Promise<string | undefined> => (await newestDesign(database, brandId, id))?.setId;
 
-/** What a work ticket says of a design. */
-export const embroideryOf = ({ setName, tiles }: GarmentDesignFields) => ({
-  design: setName,
-  codes: tiles.map(({ code }) => code),
-});
-
-/** Returns what each garment of an order is embroidered with, by its id. Only lines with designs have any. */
-export async function readEmbroidery(
+/** Returns each garment's newest design, by its id. Only lines with designs have any. */
+export async function readNewestDesigns(
   database: TillDatabase,
   { order, garments }: { readonly order: Pick<Order, "businessLine">; readonly garments: readonly OrderDetail[] },
-): Promise<ReadonlyMap<string, ReturnType<typeof embroideryOf>>> {
+): Promise<ReadonlyMap<string, GarmentDesignFields>> {
   if (!TAPPE_SET_BUSINESS_LINES.some((line) => line === order.businessLine)) return new Map();
   const newest = await Promise.all(garments.map(({ brandId, id }) => newestDesign(database, brandId, id)));
-  return new Map(newest.flatMap((design) => (design ? [[design.orderDetailId, embroideryOf(design)]] : [])));
+  return new Map(newest.flatMap((design) => (design ? [[design.orderDetailId, design]] : [])));
 }
 
 const newestFirst = (designs: readonly GarmentDesign[]) =>

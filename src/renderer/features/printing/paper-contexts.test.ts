@@ -5,14 +5,17 @@ import { draftContextFor } from "#ui/features/printing/paper-contexts.ts";
 import { contextOf } from "#ui/papers/testing/contexts.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
-test("the papers of a draft name the design that was picked for a garment, and its strips", async () => {
+test("the papers of a draft name the design that was picked for a garment, and the strips on its sheet", async () => {
   standInForHost({});
   const { database } = await openTestTill({ countryCode: "AE" });
   const brand = (await database.brands.get(BRAND_ID))!;
   await database.tappe_sets.insert(aSet({ isDefault: true, groupBindings: [fixed("centre", "7")] }));
-  const bindings = [asked("ring-1", "edge"), fixed("centre", "7")];
-  await database.tappe_sets.insert(aSet({ id: "lotus", name: "Lotus", groupBindings: bindings }));
-  for (const id of ["7", "12"]) await database.tappe_tiles.insert(aTile(id));
+  const bindings = [asked("ring-1", "edge"), fixed("centre", "7"), fixed("yoke-fill", "40")];
+  const withoutYokeField = [{ key: "yokeField", value: 0 }];
+  await database.tappe_sets.insert(
+    aSet({ id: "lotus", name: "Lotus", params: withoutYokeField, groupBindings: bindings }),
+  );
+  for (const id of ["7", "12", "40"]) await database.tappe_tiles.insert(aTile(id));
 
   const form = answering({ edge: "12" });
   const garments = [{ orderDetailId: "g1", entries: form.entries, designSetId: "lotus" }];

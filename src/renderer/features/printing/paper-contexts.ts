@@ -1,6 +1,7 @@
 import { firstValueFrom } from "rxjs";
 import { resolveOrderEditor } from "#shared/business/orders/order-rules.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import { resolvePrintLanguage } from "#shared/printing/print-strings.ts";
@@ -11,7 +12,7 @@ import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { findPlatformSettings$ } from "#ui/db/readers.ts";
 import { type DraftDesignCapturer, draftDesignCapturer, type OrderForm } from "#ui/db/tappe/design-capture.ts";
-import { embroideryOf, readEmbroidery } from "#ui/db/tappe/garment-designs.ts";
+import { readNewestDesigns } from "#ui/db/tappe/garment-designs.ts";
 import { readPaperBuyer } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { readWorkNotes } from "#ui/db/workshop/work-notes.ts";
@@ -48,7 +49,7 @@ export async function orderContextFor(till: PrintingTill, view: OrderView): Prom
     readPaperBuyer(database, order),
     findOrderRecords(database, order.brandId, order.id),
     firstValueFrom(findPlatformSettings$(database)),
-    readEmbroidery(database, view),
+    readNewestDesigns(database, view).then(embroideryOfGarments),
     readWorkNotes(database, view.garments),
   ]);
   const editedBy = resolveOrderEditor(view)?.name;
@@ -67,8 +68,14 @@ export async function draftContextFor(till: PrintingTill, { bill, draft, chain }
     garmentContextFor(till, till.deviceId),
     draftDesignCapturer(till.database, till.brand.id, chain)(draft),
   ]);
-  const embroidery = new Map([...designs].map(([id, design]) => [id, embroideryOf(design)]));
-  return { ...common, view: bill, embroidery };
+  return { ...common, view: bill, embroidery: await embroideryOfGarments(designs) };
+}
+
+/** Loads the pattern engine, which knows what is on a sheet, for lines with designs only. */
+async function embroideryOfGarments(designs: ReadonlyMap<string, GarmentDesignFields>) {
+  if (designs.size === 0) return undefined;
+  const { embroideryOf } = await import("#pattern/design/printed-codes.ts");
+  return new Map([...designs].map(([id, design]) => [id, embroideryOf(design)]));
 }
 
 async function garmentContextFor(

@@ -2,6 +2,7 @@ import { useDeferredValue, useId, useMemo, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import { drawSnapshot } from "#pattern/design/draw.ts";
 import { frozenEngineTile } from "#pattern/design/engine-tiles.ts";
+import { answeredCodes } from "#pattern/design/printed-codes.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
@@ -100,7 +101,7 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
                 paper={{
                   ...(customerName && { customerName }),
                   garmentNumber,
-                  codes: version.codes.filter(({ found }) => found).map(({ code }) => code),
+                  codes: answeredCodes(drawn.drawing, version.codes),
                 }}
               />
             )}

@@ -1,6 +1,7 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { Fragment, useMemo, useState } from "react";
 import { describeParams, type ParamInfo } from "#pattern/design/descriptions.ts";
+import { answeredCodes } from "#pattern/design/printed-codes.ts";
 import type { ReadyResolution, TappeSetResolution } from "#pattern/design/resolve.ts";
 import type { Frame } from "#pattern/template/built-geometry.ts";
 import { FRAME_LABELS } from "#pattern/template/labels.ts";
@@ -146,7 +147,7 @@ const LatinList = ({ items }: { readonly items: readonly string[] }) =>
 function TappeExportBar({ resolution, exportName }: Ready & Pick<TappeSetBodyProps, "exportName">) {
   const today = useBusinessDate();
   const { fileBase = today ? `tappe-set-${today}` : "tappe-set", orderNo, ...names } = exportName ?? {};
-  const codes = resolution.groups.flatMap(({ code, tileId }) => (code !== undefined && tileId !== null ? [code] : []));
+  const codes = answeredCodes(resolution, resolution.groups);
   return <SheetExportBar sheet={{ drawing: resolution, fileBase, orderNo }} paper={{ ...names, codes }} />;
 }
 
