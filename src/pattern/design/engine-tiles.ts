@@ -53,6 +53,6 @@ function cachedConversion(nameOf: (document: TileDocument) => string): (document
   };
 }
 
-function convert({ id, kind, widthUnits, heightUnits, paths, meta }: FrozenTile, name: string): EngineTile {
-  return { id, name, kind, widthUnits, heightUnits, paths, meta: completeMeta(meta) };
+function convert({ id, code, kind, widthUnits, heightUnits, paths, meta }: FrozenTile, name: string): EngineTile {
+  return { id, name, code, kind, widthUnits, heightUnits, paths, meta: completeMeta(meta) };
 }

@@ -14,6 +14,8 @@ export interface TileMeta {
 export interface EngineTile {
   readonly id: string;
   readonly name: string;
+  /** What the staff call a stored tile by, whose id is the record's. */
+  readonly code?: string;
   /** What the stored tile was declared as. A traced tile that was never stored has none. */
   readonly kind?: TappeTileKind;
   readonly widthUnits: number;

@@ -77,6 +77,18 @@ it("lists the host's tiles as they come, then the user's by folder and name; a s
   expect(shown()).toEqual(all.filter((text) => !text.startsWith("b ")));
 });
 
+it("finds a stored strip by its code, and none by the id of its record", () => {
+  const { shown, search } = openPanel([
+    { ...strip("01K7", "Teeth"), code: "101" },
+    { ...strip("01K8", "Vine"), code: "204" },
+  ]);
+  const found = ["101", "01k"].map((text) => {
+    search(text);
+    return shown();
+  });
+  expect(found).toEqual([["Teeth"], []]);
+});
+
 it("puts a clicked tile on the selected group, with Alt on the item alone, and swaps in swap mode", () => {
   const { store, card, toast, shown } = openPanel([strip("a"), strip("b")]);
   expect(shown()).toEqual(["a", "b"]);

@@ -26,4 +26,4 @@ export function buckets(tiles: readonly ListedTile[]): Bucket[] {
 
 /** `query` is folded by `foldLettersForMatching`. */
 export const matchesQuery = (tile: ListedTile, query: string): boolean =>
-  someContain([tile.name, tileName(tile), tile.id, isUserTile(tile) ? tile.group : undefined], query);
+  someContain([tile.name, tileName(tile), tile.code ?? tile.id, isUserTile(tile) ? tile.group : undefined], query);
