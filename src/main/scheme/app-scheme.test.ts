@@ -46,6 +46,7 @@ test("library images are found by library name and code, and by nothing else", a
   expect(await statusOf("fabrics/A12")).toBe(409);
   setLibraryFolderLookup((library) => (library === "fabrics" ? join(folder, "fabrics") : undefined));
   expect(await (await ask("app://library/fabrics/A12")).text()).toBe("fabrics/A12.jpeg");
+  expect(await (await ask(`app://library/fabrics/${encodeURIComponent("A۱۲")}`)).text()).toBe("fabrics/A12.jpeg");
   expect(await statusOf("fabrics/B1")).toBe(404);
   expect(await statusOf("fabrics")).toBe(404);
   expect(await statusOf("Fabrics/A12")).toBe(400);

@@ -3,6 +3,7 @@ import { logger } from "#main/log/logger.ts";
 import { accessLibrary } from "#main/scheme/library-access.ts";
 import { isContainedIn, isReadableFile } from "#main/scheme/paths.ts";
 import type { Shell } from "#main/shell/shell.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 
 /** The pages' URL scheme. Their storage is keyed by its origin, so renaming it would orphan every local database. */
 const SCHEME = "app";
@@ -90,13 +91,16 @@ async function serveLibraryImage(shell: Shell, path: string): Promise<Response> 
 }
 
 async function findLibraryImage(shell: Shell, library: string, folder: string, code: string): Promise<Response> {
-  for (const extension of IMAGE_EXTENSIONS) {
-    const file = resolve(join(folder, normalize(code + extension)));
+  // The order form may write the code in Persian digits. The drawn strips are found by it too.
+  const spellings = new Set([code, foldDigitsToAscii(code)]);
+  const names = [...spellings].flatMap((name) => IMAGE_EXTENSIONS.map((extension) => name + extension));
+  for (const name of names) {
+    const file = resolve(join(folder, normalize(name)));
     if (!isContainedIn(folder, file)) {
       logger.warn("protocol", "refused a library request outside its folder", { library, code });
       return refusal(403, "Forbidden");
     }
-    // oxlint-disable-next-line no-await-in-loop -- the first ending that exists wins
+    // oxlint-disable-next-line no-await-in-loop -- the first that exists wins
     if (await isReadableFile(file)) return shell.scheme.fileResponse(file);
   }
   return refusal(404, "Not Found");
