@@ -2,7 +2,7 @@ import type { AttributeField } from "#shared/collections/attribute-field/attribu
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { CountryCode } from "#shared/constants/country-code.ts";
-import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import { foldLettersForMatching } from "#shared/utils/text-folding.ts";
 import { readNumber } from "#shared/utils/typed-number.ts";
 
 export type Question = Pick<AttributeField, "id" | "inputType" | "imageLibrary" | "active" | "unit">;
@@ -24,7 +24,7 @@ export interface SizedAnswers extends GarmentAnswers {
 export const normaliseCode = (code: string): string => code.trim().normalize("NFC").toLowerCase();
 
 /** For a second lookup, when a code typed on another keyboard found nothing. */
-export const foldCode = (code: string): string => foldDigitsToAscii(normaliseCode(code));
+export const foldCode = (code: string): string => foldLettersForMatching(normaliseCode(code));
 
 export const questionById = ({ fields }: GarmentAnswers, id: string | undefined): Question | undefined =>
   fields.find((field) => field.id === id);

@@ -57,8 +57,10 @@ export function candidateTileIds(
   const { groupBindings = [], codeAliases = [] } = chooseGarmentSet(sources).set ?? {};
   const typed = new Set(sources.fields.flatMap((question) => typedCode(question, sources) ?? []).map(foldCode));
   // A code may be followed by the letter of a variant.
-  const couldMatch = ({ code }: { readonly code: string }) =>
-    typed.has(foldCode(code)) || typed.has(foldCode(code).replace(/[a-z]$/, ""));
+  const couldMatch = ({ code }: { readonly code: string }) => {
+    const folded = foldCode(code);
+    return typed.has(folded) || typed.has(folded.replace(/[a-z]$/, ""));
+  };
   const named = new Set([...groupBindings, ...codeAliases.filter(couldMatch)].map(({ tileId }) => tileId));
   return library
     .filter((tile) => named.has(tile.id) || couldMatch(tile))

@@ -41,6 +41,7 @@ describe("codes", () => {
     aTile("persian 7", { code: "۷" }),
     aTile("ascii 7", { code: "7" }),
     aTile("persian 8", { code: "۸" }),
+    aTile("leaf", { code: "برگی" }),
   ];
   const codeAliases = [
     { code: "99", tileId: "ab 12" },
@@ -67,6 +68,7 @@ describe("codes", () => {
     ["۷", undefined, "persian 7", "persian 7"],
     ["7", undefined, "ascii 7", "ascii 7"],
     ["8", undefined, "persian 8", "persian 8"],
+    ["برگي", undefined, "leaf", "leaf"],
   ])("%j in the library %s draws %s in a ring and %s as caps", (q, imageLibrary, ring, cap) => {
     const answers = answering({ q }, { imageLibrary });
     const candidates = candidateTileIds({ sets: [{ ...set, isDefault: true }], ...answers }, tiles);
@@ -191,11 +193,13 @@ describe("the choice of a set", () => {
     aSet({ id: "rose", name: "Rose 2", groupBindings: [asked("@set", "other")] }),
     aSet({ id: "lotus", name: "Lotus" }),
     aSet({ id: "old", name: "Old", active: false }),
+    aSet({ id: "stitched", name: "گل\u200Cدوزی" }),
   ];
 
   test.each([
     [" rose 2", "lotus", { set: { id: "rose" }, source: "question" }],
     ["Rose ۲", undefined, { set: { id: "rose" }, source: "question" }],
+    ["گلدوزي", undefined, { set: { id: "stitched" }, source: "question" }],
     ["Old", "lotus", { set: { id: "lotus" }, source: "picked", notFoundName: "Old" }],
     ["", "old", { set: { id: "classic" }, source: "default", notFoundName: "Old" }],
   ])("the set is chosen from the answer %j and the remembered choice %s", (design, pickedSetId, choice) => {

@@ -27,7 +27,8 @@ export interface SetChoice {
 const activeTappeSets = (sets: readonly TappeSet[]): TappeSet[] =>
   sets.filter(({ active }) => active).sort((a, b) => compareText(a.name, b.name) || compareText(a.id, b.id));
 
-export const sameDesignName = (a: string, b: string): boolean => normaliseCode(a) === normaliseCode(b);
+/** Whether a name typed on another keyboard means the design. */
+export const sameDesignName = (a: string, b: string): boolean => foldCode(a) === foldCode(b);
 
 /** Chooses the set that the garment's answers name, else the one that was picked for it, else the line's default. */
 export function chooseTappeSet({
@@ -90,4 +91,5 @@ export function optionNaming(
 }
 
 const setNamed = (sets: readonly TappeSet[], typed: string) =>
-  sets.find(({ name }) => sameDesignName(name, typed)) ?? sets.find(({ name }) => foldCode(name) === foldCode(typed));
+  sets.find(({ name }) => normaliseCode(name) === normaliseCode(typed)) ??
+  sets.find(({ name }) => sameDesignName(name, typed));

@@ -36,7 +36,7 @@ export function indexTiles(tiles: readonly TileDocument[]): TileIndex {
   return index;
 }
 
-/** Finds the tile of a typed code: as typed first, then with Persian and Arabic digits read as ASCII ones. */
+/** Finds the tile of a typed code: as typed first, then as another keyboard would write it. */
 export function findTile(
   index: TileIndex,
   aliases: TappeSet["codeAliases"] = [],
