@@ -2,6 +2,7 @@ import type { PrintedIdentity } from "#bridge/print-job.ts";
 import { garmentContributionOf } from "#shared/business/orders/order-figures.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import { expectedTrialDay } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { printStringsFor } from "#shared/printing/print-strings.ts";
 import { type BillContext, printedInstant, type ReceiptContext } from "#ui/papers/context.ts";
@@ -14,13 +15,13 @@ export type OrderGarment = PrintedGarment &
 /** By number, and cancelled wherever the totals count them as cancelled. */
 export const garmentsToPrint = ({ view }: BillContext): OrderGarment[] =>
   garmentsAsCounted(view.order, view.garments).map((garment) => {
-    const { id, detailNumber, pricingTier, trialDate, notes, goodsLine, cloth, appliedAttributes: applied } = garment;
+    const { id, detailNumber, pricingTier, notes, goodsLine, cloth, appliedAttributes: applied } = garment;
     return {
       ...garmentContributionOf(garment),
       id,
       detailNumber,
       pricingTier,
-      trialDate,
+      trialDate: expectedTrialDay(garment),
       notes,
       goodsLine,
       cloth,

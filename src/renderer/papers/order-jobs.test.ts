@@ -41,6 +41,17 @@ test("a work ticket says what to put right since the trial, with its day", () =>
   expect(other).toMatchObject({ corrections: undefined });
 });
 
+test("papers name the trial that is to come, and none that has been", () => {
+  const trialed = (nextTrialDate?: string) => {
+    const trial = { id: "t", at: "2026-12-27T10:00:00.000Z", byId: "u", byName: "Mina", note: "Shorter" } as const;
+    const trials = [{ ...trial, outcome: "changes" as const, ...(nextTrialDate && { nextTrialDate }) }];
+    return plain(composeOrderBundle(contextOf({ garments: [garment(1, 500, { trialDate: "2026-12-30", trials })] })));
+  };
+  const day = "2026/12/30";
+  expect(trialed("2026-12-30").documents).toMatchObject([{ trialDate: day }, { heading: { trialDate: day } }]);
+  expect(JSON.stringify(trialed().documents)).not.toContain(day);
+});
+
 test("the tickets of several pieces say that the cloth is for all of them", () => {
   const clothOf = (quantity: number) =>
     plain(

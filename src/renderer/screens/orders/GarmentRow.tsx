@@ -1,6 +1,7 @@
 import Printer from "lucide-react/icons/printer";
 import { Fragment } from "react";
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
+import { expectedTrialDay } from "#shared/business/workshop/trials.ts";
 import { trialNoteOf, type WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -61,7 +62,8 @@ export interface GarmentRowProps {
 export function GarmentRow(props: GarmentRowProps) {
   const t = useStrings();
   const { garment, order, brand, marked, selected, onToggleSelect } = props;
-  const { goodsLine, trialDate } = garment;
+  const { goodsLine } = garment;
+  const trialDay = expectedTrialDay(garment);
   const isCancelled = garment.status === "cancelled";
   const number = formatGarmentNumber({ order, garment });
   return (
@@ -89,9 +91,9 @@ export function GarmentRow(props: GarmentRowProps) {
           {(!goodsLine || isCancelled) && <GarmentStateBadge garment={garment} />}
           <NumberTakenBadge garmentId={garment.id} />
           {props.trialReady && <Badge variant="info">{t.trialReadyChip}</Badge>}
-          {trialDate && !isCancelled && (
+          {trialDay && !isCancelled && (
             <span className="text-xs">
-              {fillNodes(t.trialOnDate, { date: <Latin>{dayText(trialDate, brand)}</Latin> })}
+              {fillNodes(t.trialOnDate, { date: <Latin>{dayText(trialDay, brand)}</Latin> })}
             </span>
           )}
           <ShelfBadge label={props.shelfLabel} />

@@ -2,7 +2,7 @@ import { appliedAttributesToEntries } from "#shared/business/pricing/applied-att
 import { agreedTermsFrom, composeGarment, sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import type { CopyContext } from "#shared/business/pricing/copy-garment.ts";
 import { resolvePricingTier } from "#shared/business/workshop/business-line-workflow.ts";
-import { hasTrialAhead } from "#shared/business/workshop/trials.ts";
+import { expectedTrialDay } from "#shared/business/workshop/trials.ts";
 import type { AppliedAttribute } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -92,8 +92,7 @@ export function headerEditsOf(opened: OrderTerms, typed: OrderTerms): HeaderEdit
 /** Returns the first garment that uses the order's promised day and still has a trial after `day`. */
 export const garmentWithTrialAfter = (garments: readonly OrderDetail[], day: string): OrderDetail | undefined =>
   garments.find(
-    (garment) =>
-      !garment.promisedDeliveryDate && hasTrialAhead(garment) && trialDateProblem(garment.trialDate, day) !== undefined,
+    (garment) => !garment.promisedDeliveryDate && trialDateProblem(expectedTrialDay(garment), day) !== undefined,
   );
 
 /** Compares by field, not by position. An empty entry equals a missing one. */

@@ -42,7 +42,7 @@ export function isAwaitingTrial(
   line: BusinessLine,
 ): boolean {
   if (garment.status !== "returned_from_designer" || isHeldByCutter(garment)) return false;
-  return offersTrial(workflow, line) && Boolean(garment.trialDate) && !areTrialsOver(garment.trials);
+  return offersTrial(workflow, line) && expectedTrialDay(garment) !== undefined;
 }
 
 /** True if the latest trial asked for no further one. `trialDate` is then meaningless. */
@@ -54,6 +54,10 @@ export function areTrialsOver(trials: readonly TrialEntry[] | undefined): boolea
 /** Whether its trial is still to come. Only then is its day waited for, and can be changed. */
 export const hasTrialAhead = ({ status, trials }: Pick<OrderDetail, "status" | "trials">): boolean =>
   isInShop(status) && status !== "ready_for_delivery" && !areTrialsOver(trials);
+
+/** The day on which the customer is still to come and try the garment on. */
+export const expectedTrialDay = (garment: Pick<OrderDetail, "status" | "trialDate" | "trials">): string | undefined =>
+  hasTrialAhead(garment) ? garment.trialDate : undefined;
 
 /** Returns the number of the draft's first garment whose trial is after the day it is promised, or `undefined`. */
 export function lateTrialOf(
@@ -76,12 +80,10 @@ export function trialListBucket(
   line: BusinessLine,
   today: string,
 ): TrialBucket | undefined {
-  const { trialDate } = garment;
-  if (!trialDate || trialDate > today || !offersTrial(workflow, line) || areTrialsOver(garment.trials)) {
-    return undefined;
-  }
+  const day = expectedTrialDay(garment);
+  if (!day || day > today || !offersTrial(workflow, line)) return undefined;
   if (!isAwaitingTrial(garment, workflow, line)) return "not_back";
-  return trialDate === today ? "today" : "missed";
+  return day === today ? "today" : "missed";
 }
 
 /** Whether the trial that is being recorded may be followed by another. */
