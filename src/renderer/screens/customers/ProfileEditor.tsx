@@ -12,7 +12,6 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import {
   CappedDialogContent,
   CappedDialogHeader,
@@ -26,6 +25,7 @@ import { firstFieldIdOf, focusField } from "#ui/features/garment-form/field-anch
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { visibleIssues } from "#ui/features/garment-form/issues.ts";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
+import { useLeaveMeasuring } from "#ui/features/profiles/useLeaveMeasuring.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -47,8 +47,7 @@ export function ProfileEditor(props: ProfileEditorProps) {
   const chain = useAttributeChain(props.businessLine);
   const brand = useBrand();
   const [typed, setTyped] = useState<readonly GarmentEntry[]>();
-  const [isDiscarding, setDiscarding] = useState(false);
-  const leave = () => (typed ? setDiscarding(true) : props.onClose());
+  const { leave, question } = useLeaveMeasuring(typed !== undefined, props.onClose);
   return (
     // A click beside the dialog must not throw a whole set of measurements away.
     <Dialog open disablePointerDismissal onOpenChange={(open) => !open && leave()}>
@@ -70,16 +69,7 @@ export function ProfileEditor(props: ProfileEditorProps) {
           </DialogScrollBody>
         )}
       </CappedDialogContent>
-      {isDiscarding && (
-        <ConfirmDialog
-          title={t.profileDiscardTitle}
-          body={t.profileDiscardBody}
-          action={t.orderDiscardChanges}
-          variant="destructive"
-          onConfirm={props.onClose}
-          onClose={() => setDiscarding(false)}
-        />
-      )}
+      {question}
     </Dialog>
   );
 }

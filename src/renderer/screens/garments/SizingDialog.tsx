@@ -7,6 +7,7 @@ import { Field } from "#ui/components/Field.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
+import { useLeaveMeasuring } from "#ui/features/profiles/useLeaveMeasuring.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
@@ -25,6 +26,7 @@ export function SizingDialog(props: SizingDialogProps) {
   const { garment, order } = props.target;
   const model = useSizing(props);
   const { groups, destinations, dropped, isSaving } = model;
+  const { leave, question } = useLeaveMeasuring(model.hasTyped, props.onClose);
   const mainButton = useRef<HTMLButtonElement>(null);
   const labels: Record<Destination, string> = {
     pool: t.garmentSizingSaveAndSend,
@@ -44,7 +46,7 @@ export function SizingDialog(props: SizingDialogProps) {
 
   const buttons = (
     <>
-      <Button variant="outline" disabled={isSaving} onClick={() => props.onClose()}>
+      <Button variant="outline" disabled={isSaving} onClick={leave}>
         {t.cancel}
       </Button>
       {destinations.map((destination) => {
@@ -72,7 +74,7 @@ export function SizingDialog(props: SizingDialogProps) {
       step={groups ? "measuring" : "loading"}
       isBusy={isSaving}
       error={model.error}
-      onClose={props.onClose}
+      onClose={leave}
       buttons={buttons}
     >
       {garment.status !== "pending" && garment.designerName && (
@@ -91,6 +93,7 @@ export function SizingDialog(props: SizingDialogProps) {
       {model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>}
       {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
       {dropped && <DroppedLines dropped={dropped} />}
+      {question}
     </StepDialog>
   );
 }

@@ -208,6 +208,21 @@ test("a garment is measured and sent to the pool, and the send is undone", async
   await lists([1]);
 });
 
+test("Escape asks before it throws measurements away, and keeps them if it was pressed by mistake", async () => {
+  await show([["womens"]]);
+  await pressButton(t.garmentsSize);
+  typeInto(await box("waist"), "82");
+  const waist = await box("waist");
+  act(() => void waist.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
+  await untilShown(t.profileDiscardTitle);
+  await pressButton(t.cancel);
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.profileDiscardTitle));
+  expect((await box("waist")).value).toBe("82");
+  await pressButton(t.cancel);
+  await pressButton(t.orderDiscardChanges);
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
+});
+
 test("measuring says when a size changes what is embroidered", async () => {
   const { database, first } = await show([["tappe"]]);
   const { orderId } = (await first())!;

@@ -121,6 +121,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
       const taken = record.entries.find(({ fieldId }) => fieldId === id);
       return taken?.numberValue !== undefined && taken.numberValue === values[id] ? taken.unit : unit;
     },
+    hasTyped: changed.length > 0 || refusals.anyRefused,
     changesDrawing,
     warnsOfBlanks: isRoutable && fields.some(({ id }) => values[id] === undefined),
     goesToCutter: needsCutting(garment, workflow, order.businessLine),
