@@ -23,8 +23,9 @@ import { nowAsDateString } from "#ui/db/ids.ts";
 import type { Query } from "#ui/db/store/query.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/** Today and the six days before it. */
+/** Only days on which the branch worked count: what was forgotten before the holidays must be seen after them. */
 const RECENT_PUNCH_DAYS = 7;
+const LONGEST_HOLIDAY_DAYS = 30;
 
 export interface ClockRow {
   readonly user: Pick<User, "id" | "name" | "role" | "storeIds" | "workScope">;
@@ -57,11 +58,11 @@ export const clockBoard$ = (
   brandAndStore$(database, branch).pipe(
     switchMap(([brand, store]) => {
       if (!brand || !store || !isAttendanceEnabled(brand)) return of(null);
-      const firstDay = shiftBusinessDate(today, 1 - RECENT_PUNCH_DAYS);
+      const earliest = shiftBusinessDate(today, 1 - RECENT_PUNCH_DAYS - LONGEST_HOLIDAY_DAYS);
       return combineLatest([
         liveUsers$(database, brand.id),
         database.work_patterns.find(workPatternsQuery(brand.id)).$,
-        database.time_punches.find(punchesQuery(branch, firstDay, today)).$,
+        database.time_punches.find(punchesQuery(branch, earliest, today)).$.pipe(map(ofRecentDays)),
         // Time alone turns a shift from yesterday into a forgotten clock-out.
         interval(MINUTE_MS).pipe(startWith(0)),
       ]).pipe(
@@ -78,6 +79,12 @@ export const clockBoard$ = (
       );
     }),
   );
+
+function ofRecentDays(punches: readonly TimePunch[]): readonly TimePunch[] {
+  const days = [...new Set(punches.map(({ businessDate }) => businessDate))].sort();
+  const recent = days.slice(-RECENT_PUNCH_DAYS);
+  return punches.filter(({ businessDate }) => recent.includes(businessDate));
+}
 
 export const brandAndStore$ = (database: TillDatabase, { brandId, storeId }: Branch) =>
   combineLatest([database.brands.get$(brandId), database.stores.get$(storeId)]);

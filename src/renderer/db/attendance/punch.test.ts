@@ -65,6 +65,7 @@ describe("the board", () => {
 
   test("a day that ends clocked in shows a missing clock-out for a week, and today starts clocked out", async () => {
     const { punch, board, own } = await openShop();
+    await punch("Mina", ...["04", "05", "06", "07", "08", "09", "10"].map((day) => `in 08:00 2026-03-${day}`));
     await punch("Ali", "in 08:00 2026-03-03", "in 08:00 2026-03-04", "in 08:00 2026-03-08", "out 17:00 2026-03-08");
     await punch("Ali", "in 08:00 2026-03-09");
     expect((await board())?.rows[0]).toMatchObject({
@@ -72,6 +73,12 @@ describe("the board", () => {
       missing: [{ date: "2026-03-09" }, { date: "2026-03-04" }],
     });
     await expect(own("out")).rejects.toMatchObject(refusedFor("punch_turn"));
+  });
+
+  test("a clock-out that was forgotten before the holidays is still missing when the shop opens again", async () => {
+    const { punch, board } = await openShop("2026-04-04 09:00");
+    await punch("Ali", "in 08:00 2026-03-18", "out 17:00 2026-03-18", "in 08:00 2026-03-19");
+    expect((await board("2026-04-04"))?.rows[0]).toMatchObject({ missing: [{ date: "2026-03-19" }] });
   });
 });
 
