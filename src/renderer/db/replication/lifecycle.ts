@@ -278,8 +278,9 @@ export class ReplicationLifecycle {
       active: (collection, isActive) => {
         if (isActive) this.#active.add(collection);
         else this.#active.delete(collection);
-        const rest = isActive ? {} : { lastActivityAt: currentInstant() };
-        status.count({ active: this.#active.size > 0, ...rest });
+        // While offline, the retries end without a request.
+        const hasWorked = !isActive && this.#isReachable;
+        status.count({ active: this.#active.size > 0, ...(hasWorked && { lastActivityAt: currentInstant() }) });
       },
       received: (collection, documents) => {
         status.count({ received: status.latest.received + documents });

@@ -1199,6 +1199,19 @@ describe("the lifecycle", () => {
     expect(lifecycle.status.current.startedAt).toBeUndefined();
   });
 
+  test("does not call a retry without a connection its last activity", async () => {
+    const { status } = await replicate("customers");
+    const { lastActivityAt } = status.current;
+    expect(lastActivityAt).toBeDefined();
+    connect({ ...ONLINE, state: "offline" });
+    await db.customers.insert(customer("1"));
+    await vi.advanceTimersByTimeAsync(4 * RETRY_MS);
+    expect(status.current.lastActivityAt).toBe(lastActivityAt);
+    connect(ONLINE);
+    await rest();
+    expect(status.current.lastActivityAt).not.toBe(lastActivityAt);
+  });
+
   test("a push that finishes after the stop is not counted", async () => {
     const change = db.change.bind(db);
     vi.spyOn(db, "change").mockImplementation(async (...request) => {
