@@ -6,6 +6,7 @@ import { CountryContext } from "#ui/components/country.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
 import { LanguagePreference } from "#ui/session/LanguagePreference.tsx";
+import { PaymentStatusKeeper } from "#ui/session/PaymentStatusKeeper.tsx";
 import { SessionProvider } from "#ui/session/SessionProvider.tsx";
 
 export const App = ({ booting }: { readonly booting: Promise<BootValue> }) => (
@@ -20,6 +21,7 @@ function AppFrame() {
     <ReplicationProvider database={database} terminal={terminal}>
       <SessionProvider database={database} terminal={terminal}>
         <LanguagePreference />
+        <PaymentStatusKeeper />
         <BrandCountry>
           <AppRoutes />
         </BrandCountry>

@@ -15,7 +15,6 @@ import { useOfferEndsWith } from "#ui/features/staff-switch/announce-switch.tsx"
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { LeftoverBanner } from "#ui/screens/shell/LeftoverBanner.tsx";
-import { PaymentStatusKeeper } from "#ui/screens/shell/PaymentStatusKeeper.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
 import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
@@ -45,7 +44,6 @@ export function AppShell() {
         style={{ "--sidebar-width": "16rem", "--sidebar-width-icon": "3.5rem" }}
       >
         <PrintRequestConsumer />
-        <PaymentStatusKeeper />
         <ShellNav />
         <SidebarInset>
           <ShellHeader />

@@ -1,0 +1,32 @@
+import { act } from "react";
+import { afterEach, expect, test, vi } from "vitest";
+import { putRow } from "#ui/db/outbox/outbox-hook.ts";
+import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
+import { renderScreen } from "#ui/screens/testing.tsx";
+import { PaymentStatusKeeper } from "#ui/session/PaymentStatusKeeper.tsx";
+
+afterEach(() => void vi.useRealTimers());
+
+test("what was sent before somebody signed in also corrects the payment status, while other writes still wait", async () => {
+  const { database, context } = await openCashDesk(500);
+  // Another till took the price of one garment; here one was added meanwhile.
+  await database.orders.modify("order", (order) => ({ ...order, paymentStatus: "paid" }));
+  const { brandId, storeId, user } = context;
+  const atRest = { connection: { state: "online", since: "2026-03-01T12:00:00.000Z" } } as const;
+  const { change, remove } = renderScreen(<PaymentStatusKeeper />, {
+    database,
+    terminal: { brandId, storeId },
+    session: { session: null, user: null, authorizationReady: false, can: () => false },
+    status: atRest,
+  });
+  await act(async () => {});
+  const sent = await database.sync_state.get("order_details|garment");
+  await act(() => database.change(["sync_state"], (scope) => putRow(scope, sent, undefined, undefined)));
+  expect(await database.sync_state.get("orders|order")).toBeDefined();
+
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  change({ session: { user: { ...user, id: "u" } as never } });
+  await act(() => vi.advanceTimersByTimeAsync(3000));
+  await vi.waitFor(async () => expect((await database.orders.get("order"))?.paymentStatus).toBe("unpaid"));
+  remove();
+});
