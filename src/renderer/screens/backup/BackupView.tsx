@@ -109,6 +109,8 @@ function StatusCards({ state, dateText }: BackupScreenModel) {
   const t = useStrings();
   const last = state?.lastBackup;
   const hasFailed = last?.ok === false;
+  // An unplugged drive holds its backups all the same.
+  const ofFolder = (figure: string) => (state?.folderUnreadable ? "—" : <Latin>{figure}</Latin>);
   const next = state?.nextScheduledAt ? <Latin>{dateText(state.nextScheduledAt)}</Latin> : t.backupNextNone;
   return (
     <div className="grid grid-cols-2 gap-field lg:grid-cols-4">
@@ -119,8 +121,8 @@ function StatusCards({ state, dateText }: BackupScreenModel) {
         note={hasFailed && t.backupLastFailed}
       />
       <Fact label={t.backupNextTitle} value={state?.schedule.enabled ? next : t.backupNextOff} />
-      <Fact label={t.backupCountTitle} value={<Latin>{formatNumber(state?.backups.length ?? 0)}</Latin>} />
-      <Fact label={t.backupStorageTitle} value={<Latin>{formatByteSize(state?.totalByteSize ?? 0)}</Latin>} />
+      <Fact label={t.backupCountTitle} value={ofFolder(formatNumber(state?.backups.length ?? 0))} />
+      <Fact label={t.backupStorageTitle} value={ofFolder(formatByteSize(state?.totalByteSize ?? 0))} />
     </div>
   );
 }

@@ -275,6 +275,7 @@ test("a folder that cannot be read is not shown as empty", async () => {
   standInForHost({ "backup:get-state": () => ({ ...STATE, folderUnreadable: true, backups: [] }) });
   ({ remove } = renderScreen(<BackupScreen />, { database }));
   await shown(t.backupListUnreadable);
+  await shown(`${t.backupCountTitle}—`);
   expect(document.body.textContent).not.toContain(t.backupListEmpty);
 });
 

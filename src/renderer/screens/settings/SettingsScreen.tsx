@@ -1,15 +1,13 @@
 import { supportEmailFor } from "#shared/constants/editions.ts";
-import { useReplication } from "#ui/boot/replication.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Section } from "#ui/components/Section.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { useTheme } from "#ui/components/theme.tsx";
 import { useBackup } from "#ui/features/backup/useBackup.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
-import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { ImageLibrariesCard } from "#ui/screens/settings/ImageLibrariesCard.tsx";
 import { PrintersCard } from "#ui/screens/settings/PrintersCard.tsx";
-import { BackupCard, type TerminalHealth, StatusCards, SyncCard } from "#ui/screens/settings/StatusCards.tsx";
+import { BackupCard, StatusCards, SyncCard } from "#ui/screens/settings/StatusCards.tsx";
 import { TerminalCard } from "#ui/screens/settings/TerminalCard.tsx";
 import { UpdatesCard } from "#ui/screens/settings/UpdatesCard.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -21,24 +19,20 @@ export function SettingsScreen() {
   const brand = useBrand();
   const zone = useStoreZone();
   const backups = useBackup().state;
-  const { waiting, refused } = usePendingWrites();
-  const lastBackup = backups?.lastBackup;
-  const standing: TerminalHealth = {
-    connection: useReplication().connection,
-    waitingCount: waiting.length,
-    refusedCount: refused.length,
-    lastBackup: lastBackup ? { ok: lastBackup.ok, dateText: instantIn(brand, zone, lastBackup.at) } : undefined,
-    backupCount: backups?.backups.length ?? 0,
-  };
+  const last = backups?.lastBackup;
+  const lastBackup = last ? { ok: last.ok, dateText: instantIn(brand, zone, last.at) } : undefined;
   return (
     <Screen>
       <ScreenHeader title={t.settingsTitle} />
       <ScreenBody className="grid auto-rows-max grid-cols-1 gap-group">
-        <StatusCards {...standing} />
+        <StatusCards lastBackup={lastBackup} />
         <TerminalCard supportEmail={supportEmailFor(brand?.countryCode)} />
         <AppearanceCard />
-        <SyncCard {...standing} />
-        <BackupCard {...standing} />
+        <SyncCard />
+        <BackupCard
+          lastBackup={lastBackup}
+          count={backups?.folderUnreadable ? undefined : (backups?.backups.length ?? 0)}
+        />
         <ImageLibrariesCard />
         <PrintersCard />
         <UpdatesCard />

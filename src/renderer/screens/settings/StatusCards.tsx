@@ -3,47 +3,33 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Fact } from "#ui/components/Fact.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Section } from "#ui/components/Section.tsx";
-import type { ReplicationStatus } from "#ui/db/replication/status.ts";
+import { SyncFacts, useConnectionWord } from "#ui/features/sync/SyncFacts.tsx";
+import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export interface TerminalHealth {
-  readonly connection: ReplicationStatus["connection"];
-  readonly waitingCount: number;
-  readonly refusedCount: number;
+interface LastBackupProps {
   readonly lastBackup: { readonly ok: boolean; readonly dateText: string } | undefined;
-  readonly backupCount: number;
 }
 
-const CONNECTION_WORDS = { online: "syncOnline", connecting: "syncConnecting", offline: "syncOffline" } as const;
-
-export function StatusCards({ connection, waitingCount, refusedCount, lastBackup }: TerminalHealth) {
+export function StatusCards({ lastBackup }: LastBackupProps) {
   const t = useStrings();
   return (
     <div className="grid grid-cols-2 gap-field lg:grid-cols-4">
-      <Fact
-        label={t.syncConnectionCard}
-        value={t[CONNECTION_WORDS[connection.state]]}
-        {...troubleIf(connection.failureCode === "DEVICE_REVOKED", t.syncDeviceRevoked)}
-      />
-      <Fact label={t.syncWaitingCard} value={<Latin>{formatNumber(waitingCount)}</Latin>} />
-      <Fact
-        label={t.syncRefusedCard}
-        value={<Latin>{formatNumber(refusedCount)}</Latin>}
-        {...troubleIf(refusedCount > 0, t.syncRefusedWritesHint)}
-      />
+      <SyncFacts explains />
       <Fact
         label={t.backupLastTitle}
         value={<LastBackup lastBackup={lastBackup} />}
-        {...troubleIf(lastBackup?.ok === false, t.backupLastFailed)}
+        {...(lastBackup?.ok === false && { tone: "destructive", note: t.backupLastFailed })}
       />
     </div>
   );
 }
 
-export function SyncCard({ connection, refusedCount }: TerminalHealth) {
+export function SyncCard() {
   const t = useStrings();
+  const { refused } = usePendingWrites();
   return (
     <LinkCard
       title={t.settingsSyncCard}
@@ -51,17 +37,18 @@ export function SyncCard({ connection, refusedCount }: TerminalHealth) {
       to={ROUTES.sync.path}
       action={t.settingsSyncOpen}
     >
-      <span>{t[CONNECTION_WORDS[connection.state]]}</span>
-      {refusedCount > 0 && (
+      <span>{useConnectionWord()}</span>
+      {refused.length > 0 && (
         <span className="text-destructive">
-          <Latin>{formatNumber(refusedCount)}</Latin> {t.syncRefusedWrites}
+          <Latin>{formatNumber(refused.length)}</Latin> {t.syncRefusedWrites}
         </span>
       )}
     </LinkCard>
   );
 }
 
-export function BackupCard({ lastBackup, backupCount }: TerminalHealth) {
+/** `count` is `undefined` while the backup folder cannot be read. */
+export function BackupCard({ lastBackup, count }: LastBackupProps & { readonly count: number | undefined }) {
   const t = useStrings();
   return (
     <LinkCard
@@ -72,7 +59,13 @@ export function BackupCard({ lastBackup, backupCount }: TerminalHealth) {
     >
       <LastBackup lastBackup={lastBackup} />
       <span className="font-normal text-muted-foreground">
-        <Latin>{formatNumber(backupCount)}</Latin> {backupCount === 1 ? t.backupCountOne : t.backupCountTitle}
+        {count === undefined ? (
+          t.backupListUnreadable
+        ) : (
+          <>
+            <Latin>{formatNumber(count)}</Latin> {count === 1 ? t.backupCountOne : t.backupCountTitle}
+          </>
+        )}
       </span>
     </LinkCard>
   );
@@ -98,9 +91,7 @@ const LinkCard = ({ title, intro, to, action, children }: LinkCardProps) => (
   </Section>
 );
 
-function LastBackup({ lastBackup }: Pick<TerminalHealth, "lastBackup">) {
+function LastBackup({ lastBackup }: LastBackupProps) {
   const t = useStrings();
   return lastBackup ? <Latin>{lastBackup.dateText}</Latin> : <span>{t.backupLastNever}</span>;
 }
-
-const troubleIf = (isTrouble: boolean, note: string) => (isTrouble ? ({ tone: "destructive", note } as const) : {});

@@ -69,6 +69,15 @@ test("shows every state of an update, and offers only a ready one", async () => 
   }
 });
 
+test("claims neither that nothing waits, nor that there are no backups, before it can know", async () => {
+  const { text, shows } = await open({
+    "backup:get-state": () => ({ folder: "/stick", folderUnreadable: true, backups: [] }) as never,
+  });
+  await shows(`${WORDS.syncWaitingCard}—`);
+  await shows(WORDS.backupListUnreadable);
+  expect(text()).not.toContain(`0 ${WORDS.backupCountTitle}`);
+});
+
 test("a person who may not manage the till sees a ready update but cannot install it", async () => {
   const { text } = await open({}, false);
   expect(text()).toContain(WORDS.updateStateReady);

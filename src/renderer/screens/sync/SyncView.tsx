@@ -1,4 +1,3 @@
-import Check from "lucide-react/icons/check";
 import CircleCheck from "lucide-react/icons/circle-check";
 import Info from "lucide-react/icons/info";
 import OctagonX from "lucide-react/icons/octagon-x";
@@ -7,7 +6,6 @@ import RefreshCw from "lucide-react/icons/refresh-cw";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import Zap from "lucide-react/icons/zap";
 import { useState } from "react";
-import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert, AlertDescription } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
@@ -15,7 +13,8 @@ import { Fact } from "#ui/components/Fact.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
-import { pairingRefusal, passingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
+import { passingRefusal } from "#ui/features/pairing/usePairAgainReason.ts";
+import { SyncFacts } from "#ui/features/sync/SyncFacts.tsx";
 import { RefusedWrites } from "#ui/screens/sync/RefusedWrites.tsx";
 import { HowSyncWorksCard, LogCard, SessionCard } from "#ui/screens/sync/SyncCards.tsx";
 import { UnreadableRecords } from "#ui/screens/sync/UnreadableRecords.tsx";
@@ -117,46 +116,11 @@ function Notice({ tone, text, figure, advice }: SyncNotice) {
   );
 }
 
-function StatusCards({
-  status: { connection, lastActivityAt },
-  waiting,
-  isCompared,
-  refused,
-  isDiskFull,
-  dateText,
-}: SyncViewProps) {
+function StatusCards({ status: { lastActivityAt }, dateText }: SyncViewProps) {
   const t = useStrings();
-  const isRefused = pairingRefusal(connection.failureCode) !== undefined;
   return (
     <div className="grid grid-cols-2 gap-field lg:grid-cols-4">
-      <Fact
-        label={t.syncConnectionCard}
-        value={
-          isDiskFull ? (
-            t.syncDiskFull
-          ) : connection.state === "online" ? (
-            <span className="flex items-center gap-near text-success">
-              <Check className="size-5" />
-              {t.syncOnline}
-            </span>
-          ) : connection.state === "connecting" ? (
-            t.syncConnecting
-          ) : (
-            t.syncOffline
-          )
-        }
-        tone={isRefused || isDiskFull ? "destructive" : undefined}
-      />
-      <Fact
-        label={t.syncWaitingCard}
-        value={waiting > 0 || isCompared ? <Latin>{formatNumber(waiting)}</Latin> : "—"}
-      />
-      <Fact
-        label={t.syncRefusedCard}
-        value={<Latin>{formatNumber(refused.length)}</Latin>}
-        tone={refused.length > 0 ? "destructive" : undefined}
-        note={refused.length > 0 && t.syncRefusedWritesHint}
-      />
+      <SyncFacts />
       <Fact
         label={t.syncLastActivityCard}
         value={lastActivityAt ? <Latin>{dateText(lastActivityAt)}</Latin> : t.syncNever}

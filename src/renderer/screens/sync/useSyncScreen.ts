@@ -32,8 +32,7 @@ export interface UnreadableRecord {
 
 export interface SyncScreenModel {
   readonly status: ReplicationStatus;
-  readonly waiting: number;
-  /** Until it is true, `waiting` may be too low: the unsent work of a restored backup is queued by the first pull. */
+  /** Until it is true, more may wait than is listed: the unsent work of a restored backup is queued by the first pull. */
   readonly isCompared: boolean | undefined;
   /** Some of them cannot be sent before head office or this till is updated. */
   readonly isAwaitingUpdate: boolean;
@@ -62,7 +61,6 @@ export function useSyncScreen(): SyncScreenModel {
   );
   return {
     status: useReplication(),
-    waiting: waiting.length,
     isAwaitingUpdate: waiting.some(({ failureCode }) => awaitsUpdate(failureCode)),
     isCompared: useIsCompared(),
     isDiskFull: useDiskFull(),
