@@ -36,6 +36,7 @@ interface GarmentConfiguration extends GarmentProvenance {
   readonly fromOrder?: DraftGarment["fromOrder"];
   readonly missedSizes?: DraftGarment["missedSizes"];
   readonly beforeCustomer?: DraftGarment["beforeCustomer"];
+  readonly notCopied?: DraftGarment["notCopied"];
   readonly designSetId?: string | undefined;
   readonly profileNotices?: readonly ProfileNotice[];
 }
@@ -66,11 +67,12 @@ export async function addConfiguredGarment(
 
 /** Returns what a new order takes over from a garment of an earlier one, at today's prices. */
 export async function copyForNewOrder(database: TillDatabase, garment: OrderDetail, context: CopyContext) {
-  const copy = copyOfCommittedGarment(garment, context);
+  const { dropped, ...copy } = copyOfCommittedGarment(garment, context);
   const order = await database.orders.get(garment.orderId);
   const sizes = copy.entries.filter(({ numberValue }) => numberValue !== undefined);
   return {
     ...copy,
+    notCopied: { options: dropped.length, cloth: garment.cloth !== undefined },
     designSetId: await designSetIdOf(database, garment),
     fromOrder: { customerId: order && (await customerOfOrder(database, order))?.id, sizes },
   };
@@ -171,7 +173,7 @@ function withGarment(draft: OrderDraft, garment: DraftGarment, afterId: string |
 /** The undo copy and dates are not copied. */
 function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
   const { entries, quantity, unreadQuantity, pricingTier, notes, cloth } = configuration;
-  const { typedCloth, designSetId, fromProfile, fromOrder, missedSizes, beforeCustomer, profileNotices } =
+  const { typedCloth, notCopied, designSetId, fromProfile, fromOrder, missedSizes, beforeCustomer, profileNotices } =
     configuration;
   return {
     ...newLineIds(),
@@ -186,6 +188,7 @@ function garmentFrom(configuration: GarmentConfiguration): DraftGarment {
     // The copy draws its own length from stock, and needs its own approval for it.
     cloth: cloth?.kind === "stock" ? { ...cloth, ...newMovementIds(), override: undefined } : cloth,
     typedCloth,
+    notCopied,
     fromProfile,
     fromOrder,
     missedSizes,

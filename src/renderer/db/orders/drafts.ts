@@ -13,6 +13,7 @@ import { appError } from "#shared/errors.ts";
 import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { mintTrackingToken, newClientId, newId, nowAsDateString } from "#ui/db/ids.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -178,6 +179,18 @@ export const forgetEarlierCustomers = (database: TillDatabase, id: string): Prom
   patchDraft(database, id, (draft) => ({
     ...draft,
     garments: draft.garments.map(withoutEarlierCustomers),
+  }));
+
+/** What the repeated garments lack of the ones before. A cloth is missing until another one is chosen. */
+export const notCopiedOf = ({ garments }: OrderDraft): { readonly options: number; readonly cloths: number } => ({
+  options: sumOf(garments.map(({ notCopied }) => notCopied?.options ?? 0)),
+  cloths: garments.filter(({ notCopied, cloth }) => notCopied?.cloth && !cloth).length,
+});
+
+export const forgetNotCopied = (database: TillDatabase, id: string): Promise<void> =>
+  patchDraft(database, id, (draft) => ({
+    ...draft,
+    garments: draft.garments.map((garment) => ({ ...garment, notCopied: undefined })),
   }));
 
 /** Sets or removes the trial day of the draft and of all its lines. */

@@ -8,7 +8,7 @@ import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { forgetEarlierCustomers } from "#ui/db/orders/drafts.ts";
+import { forgetEarlierCustomers, forgetNotCopied, notCopiedOf } from "#ui/db/orders/drafts.ts";
 import { GoodsStockInline } from "#ui/features/goods/GoodsStockNote.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
@@ -22,7 +22,8 @@ const PRINTING_HALTED_ID = "printing-halted-notice";
 
 export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const { leftOut, taking, order, printer, writer, saving, replacesMissing } = model;
+  const { taking, order, printer, writer, saving, replacesMissing } = model;
+  const notCopied = notCopiedOf(order.draft);
   const isBlank = order.draft.garments.length === 0;
   const dismissButton = (dismiss: () => void) => (
     <Button variant="outline" size="xs" disabled={saving} onClick={dismiss}>
@@ -36,16 +37,21 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {t.printingHaltedNotice}
         </Notice>
       )}
-      {leftOut.options + leftOut.cloths > 0 && (
-        <Notice tone="warning" actions={dismissButton(leftOut.dismiss)}>
-          {leftOut.options > 0 && (
+      {notCopied.options + notCopied.cloths > 0 && (
+        <Notice
+          tone="warning"
+          actions={dismissButton(
+            () => void writer.write("the notice of what was not copied could not be dismissed", forgetNotCopied),
+          )}
+        >
+          {notCopied.options > 0 && (
             <span className="block">
-              {t.orderCopyDroppedCount} <Latin>{leftOut.options}</Latin>
+              {t.orderCopyDroppedCount} <Latin>{notCopied.options}</Latin>
             </span>
           )}
-          {leftOut.cloths > 0 && (
+          {notCopied.cloths > 0 && (
             <span className="block">
-              {t.orderCopyNoCloth} <Latin>{leftOut.cloths}</Latin>
+              {t.orderCopyNoCloth} <Latin>{notCopied.cloths}</Latin>
             </span>
           )}
         </Notice>

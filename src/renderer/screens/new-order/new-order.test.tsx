@@ -8,7 +8,13 @@ import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
-import { addConfiguredGarment, addDraftGarment, removeGarment, updateGarment } from "#ui/db/orders/draft-garments.ts";
+import {
+  addConfiguredGarment,
+  addDraftGarment,
+  copyForNewOrder,
+  removeGarment,
+  updateGarment,
+} from "#ui/db/orders/draft-garments.ts";
 import { setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
@@ -428,6 +434,34 @@ test("a discount on cloth that is no amount stops the order from another garment
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
   expect((await stored()).garments[0]?.cloth?.discountAmount).toBe(40);
+});
+
+test("what a repeated garment lacks is still said when its order is recalled, until somebody has taken note of it", async () => {
+  const { database, context, draftId, commitContext, click, reopen, stored } = await openScreen("mens");
+  const { brandId } = context;
+  const belt = { optionId: "belt", label: "Belt", pricingType: "FLAT", quantity: 1 } as const;
+  const work = { groupId: "style", groupLabel: "Style", ordinal: 0, showOnCustomerReceipt: true } as const;
+  const fields = [{ fieldId: "cut", inputType: "SELECT", ordinal: 0, selectedOptions: [belt] }] as const;
+  const appliedAttributes = [{ ...work, fields }];
+  const cloth = { kind: "own" } as const;
+  const ordered = documentFor("order_details", {
+    id: "g",
+    brandId,
+    orderId: "o",
+    quantity: 1,
+    appliedAttributes,
+    cloth,
+  });
+  const prices = { ...(await commitContext()), businessLine: "mens" } as const;
+  await addConfiguredGarment(database, draftId, await copyForNewOrder(database, ordered, prices));
+  await updateDraftHeader(database, draftId, { label: "Eid" });
+  reopen();
+  await click(WORDS.orderParked);
+  await click("Eid");
+  for (const text of [WORDS.orderCopyDroppedCount, WORDS.orderCopyNoCloth]) await untilShown(`${text} 1`);
+  await click(WORDS.dismiss);
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.orderCopyNoCloth));
+  expect((await stored()).garments).toMatchObject([{ quantity: 1 }]);
 });
 
 test("undoing the choice of a customer brings back a repeated garment's sizes, and chooses nobody else", async () => {

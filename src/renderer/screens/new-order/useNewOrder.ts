@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { useNavigate, useSearchParams } from "react-router";
+import { useNavigate } from "react-router";
 import { changeToUndo } from "#shared/business/customers/from-profile.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -40,7 +40,6 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const writer = useDraftWriter(stored, brand, zone, notices);
   const order = useOrderInProgress(writer.draft, counter, saving);
   const editor = useEditor(order);
-  const leftOut = useLeftOut(writer.draft);
   const printer = usePrintOrder(brand);
   const taking = useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, setSaving });
   const { draft, chain } = order;
@@ -77,7 +76,6 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
       for (const [at, garment] of garments.entries()) {
         const copy = await copyForNewOrder(database, garment, context);
         const lineId = await addConfiguredGarment(database, draft.id, copy);
-        leftOut.add(copy.dropped.length, garment.cloth ? [lineId] : []);
         if (at === 0) editor.show(lineId);
       }
       // The earlier order may have been another person's.
@@ -145,7 +143,6 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     designWarnings,
     editor,
     taking,
-    leftOut,
     printer,
     ...draftPrints(order, printer, isReadable),
     addGarment,
@@ -169,30 +166,5 @@ function draftPrints({ draft, chain, bill }: OrderInProgress, printer: OrderPrin
       papers && printer.draftTicketsAvailable(draft.businessLine)
         ? (lineId: string) => void (isReadable() && printer.printDraftTicket(papers, lineId))
         : undefined,
-  };
-}
-
-/** What the copies on this draft are without: those that another screen made included. */
-function useLeftOut({ id: draftId, garments }: OrderDraft) {
-  const [params, setParams] = useSearchParams();
-  const none = { draftId, options: 0, clothless: [] as readonly string[] };
-  const [own, setOwn] = useState(none);
-  if (own.draftId !== draftId) setOwn(none);
-  const optionsOnArrival = Number(params.get("dropped"));
-  const clothless = [...own.clothless, ...(params.get("clothless")?.split(",") ?? [])];
-  return {
-    options: own.options + (Number.isFinite(optionsOnArrival) ? Math.max(0, optionsOnArrival) : 0),
-    /** Until another one is chosen. */
-    cloths: garments.filter(({ orderDetailId, cloth }) => !cloth && clothless.includes(orderDetailId)).length,
-    add: (options: number, lineIds: readonly string[]) =>
-      setOwn((current) => ({
-        ...current,
-        options: current.options + options,
-        clothless: [...current.clothless, ...lineIds],
-      })),
-    dismiss: () => {
-      setOwn(none);
-      setParams({ draft: draftId }, { replace: true });
-    },
   };
 }

@@ -6,6 +6,8 @@ import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { garment, goodsLine, goodsRow, minute, receipt, rupees } from "#shared/business/testing/documents.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
+import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { createDraft, readDraft } from "#ui/db/orders/drafts.ts";
@@ -32,7 +34,8 @@ async function show(screen: ReactNode, brand: Parameters<typeof openCashDesk>[1]
     session: { user: { userId: "u", name: "Ali" }, activeStoreId: "store" } as SessionValue["session"],
     user: { ...PERSON, brandId, role: "store_manager", storeIds: ["store"] },
   } as Partial<SessionValue>;
-  const { remove } = renderScreen(screen, { database, terminal: { brandId, deviceId: "T1" }, session });
+  const terminal = { brandId, deviceId: "T1", promisedDeliveryOffsetDays: 3 };
+  const { remove } = renderScreen(screen, { database, terminal, session });
   onTestFinished(() => remove());
   return database;
 }
@@ -269,7 +272,7 @@ test("a refund is spread oldest first, and after a partial or failed save only t
   expect(sent.slice(1)).toEqual([rest, rest]);
 });
 
-test("a repeated order has the garments' designs, but neither a trial day left by somebody else nor a promised day that has passed", async () => {
+test("a repeated order has the garments' designs, is promised like any other order, and has no trial day left by somebody else", async () => {
   const database = await show(<OrderSummaryScreen orderId="order" />);
   await database.garment_designs.insert(
     documentFor("garment_designs", { id: "d", brandId, orderDetailId: "garment", designRevision: 1, setId: "lotus" }),
@@ -290,7 +293,7 @@ test("a repeated order has the garments' designs, but neither a trial day left b
   );
   const draft = await readDraft(database, id);
   expect([draft?.promisedDeliveryDate, draft?.trialDate, draft?.garments[0]?.trialDate]).toEqual([
-    undefined,
+    shiftBusinessDate(todayBusinessDate(tradingZoneFor("PK")), 3),
     undefined,
     undefined,
   ]);

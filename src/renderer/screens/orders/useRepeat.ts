@@ -4,13 +4,13 @@ import { log } from "#bridge/page/client.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { toAppError } from "#shared/errors.ts";
-import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { customerOfOrder } from "#ui/db/customers/same-customer.ts";
 import { addConfiguredGarment, copyForNewOrder } from "#ui/db/orders/draft-garments.ts";
 import { startDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { canRepeat } from "#ui/features/order-actions/offers.ts";
+import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
@@ -22,7 +22,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 /** Starts a new order for the same customer from copies of the ticked garments, at today's prices. */
 export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailure: () => void) {
   const t = useStrings();
-  const { database } = useBoot();
+  const { database, terminal } = useBoot();
   const { session, can } = useSession();
   const navigate = useNavigate();
   const [selected, setSelected] = useState<readonly string[]>([]);
@@ -41,19 +41,12 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
     if (!chain || !zone) return;
     const { currencyCode, businessLineWorkflow } = brand;
     const context = { chain, storeId, currencyCode, businessLineWorkflow, businessLine };
-    const copies = await Promise.all(
-      chosen.map(async (garment) => ({ garment, copy: await copyForNewOrder(database, garment, context) })),
-    );
-    const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine }, zone);
+    const copies = await Promise.all(chosen.map((garment) => copyForNewOrder(database, garment, context)));
+    const promisedDeliveryDate = standingPromise(terminal, zone);
+    const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine, promisedDeliveryDate }, zone);
     await updateDraftHeader(database, draft.id, { customerId: (await customerOfOrder(database, order))?.id ?? "" });
-    const clothless: string[] = [];
-    for (const { garment, copy } of copies) {
-      const lineId = await addConfiguredGarment(database, draft.id, copy);
-      if (garment.cloth) clothless.push(lineId);
-    }
-    const dropped = sumOf(copies.map(({ copy }) => copy.dropped.length));
-    const losses = `${dropped > 0 ? `&dropped=${dropped}` : ""}${clothless.length > 0 ? `&clothless=${clothless.join()}` : ""}`;
-    await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}${losses}`);
+    for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);
+    await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}`);
   }
 
   return {

@@ -173,6 +173,17 @@ const fromOrderProperty = () =>
     description: "On a repeated garment: the sizes to take back when the order gets another customer.",
   });
 
+const notCopiedProperty = () =>
+  fragment({
+    type: "object",
+    properties: {
+      options: { type: "integer", minimum: 0, description: "How many priced options are no longer offered." },
+      cloth: { type: "boolean" },
+    },
+    required: ["options", "cloth"],
+    description: "On a repeated garment: what the one before had besides, until somebody has taken note of it.",
+  });
+
 /** A garment's answers, and where they came from. */
 const answersProperties = () =>
   ({
@@ -221,6 +232,7 @@ export const garmentProperty = () =>
       beforeCustomer: beforeCustomerProperty(),
       promisedDeliveryDate: businessDateProperty("Absent: the order's promised day."),
       trialDate: businessDateProperty("Absent: no fitting trial."),
+      notCopied: notCopiedProperty(),
       designSetId: idProperty("The pattern set picked for it. An answer that names one counts first."),
       goods: goodsProperty(),
       cloth: clothProperty(),
