@@ -38,7 +38,7 @@ it("writes the values of a field in the order options, number, text", () => {
     unit: "in",
   };
   const options = ["Lace", "Piping ×2", "Braid ×1 m"];
-  expect(fieldValues(field)).toEqual([...options, "32.5 in", "by hand"]);
+  expect(fieldValues(field, "decimal")).toEqual([...options, "32.5 in", "by hand"]);
   expect(fieldValues(field, "fraction")).toEqual([...options, "32 1/2 in", "by hand"]);
 });
 

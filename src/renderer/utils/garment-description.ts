@@ -103,7 +103,7 @@ function ticketDrawsEveryBox(businessLine: BusinessLine): boolean {
   return TICKET_DRAWS_EVERY_BOX[businessLine];
 }
 
-export function fieldValues(field: AppliedField, style: MeasurementStyle = "decimal"): string[] {
+export function fieldValues(field: AppliedField, style: MeasurementStyle): string[] {
   const values = (field.selectedOptions ?? []).map(optionText);
   if (field.numberValue !== undefined) {
     const number =

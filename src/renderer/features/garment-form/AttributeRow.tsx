@@ -64,7 +64,7 @@ export function AttributeRow(props: AttributeRowProps) {
     <GroupRow
       title={group.label}
       required={fields.some(({ field }) => !visibleLabelOf(field) && isRequired(field))}
-      summary={summariseFields(applied?.fields ?? [])}
+      summary={summariseFields(applied?.fields ?? [], context.measurementStyle)}
       amount={showsAmount && applied?.subtotal ? <MoneyText money={applied.subtotal} /> : undefined}
       blocking={blockingIssues.filter(({ fieldId }) => fields.some(({ field }) => field.id === fieldId)).length}
       open={open}

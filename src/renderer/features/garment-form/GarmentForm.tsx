@@ -1,9 +1,9 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
 import { resolveOptionUnitPrice } from "#shared/business/pricing/attribute-chain.ts";
 import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
+import { useMeasurementStyle } from "#ui/components/country.ts";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { FieldError } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
@@ -20,7 +20,6 @@ import { FormHeader } from "#ui/features/garment-form/FormHeader.tsx";
 import { FieldAnchor, GroupRow, type RowState } from "#ui/features/garment-form/GroupRow.tsx";
 import { IssueSummary, ProfileNoticeSummary } from "#ui/features/garment-form/Summaries.tsx";
 import { type Rows, useRows } from "#ui/features/garment-form/useRows.ts";
-import { useBrand } from "#ui/hooks/frame.ts";
 import { useInlineOptionCreator } from "#ui/hooks/order-form.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
@@ -117,7 +116,7 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
 function useFieldContext(form: GarmentFormProps, onEntry: (entry: GarmentEntry) => void): FieldContext {
   const { garment, chain, storeId, currencyCode, supportsRush, mode, disabled } = form;
   const t = useStrings();
-  const country = useBrand()?.countryCode;
+  const measurementStyle = useMeasurementStyle();
   const { canCreateInline, createOption } = useInlineOptionCreator();
   const tier = supportsRush ? garment.pricingTier : "normal";
   const latestOnEntry = useRef(onEntry);
@@ -128,7 +127,7 @@ function useFieldContext(form: GarmentFormProps, onEntry: (entry: GarmentEntry) 
   return useMemo(
     () => ({
       currencyCode,
-      measurementStyle: country ? measurementStyleFor(country) : "decimal",
+      measurementStyle,
       disabled,
       canCreateInline,
       priceOf(option) {
@@ -141,7 +140,7 @@ function useFieldContext(form: GarmentFormProps, onEntry: (entry: GarmentEntry) 
       onCreateOption: createOption,
       onEntry: (entry) => latestOnEntry.current(entry),
     }),
-    [chain, storeId, currencyCode, tier, mode, country, disabled, canCreateInline, createOption, t],
+    [chain, storeId, currencyCode, tier, mode, measurementStyle, disabled, canCreateInline, createOption, t],
   );
 }
 

@@ -57,7 +57,7 @@ it("summarises options, numbers and texts up to a limit", () => {
   });
   const silk = { optionId: "o", label: "Silk", pricingType: "PER_UNIT", quantity: 2.5, unitLabel: "m" } as const;
   const fields = [{ selectedOptions: [silk] }, { numberValue: 0, unit: "cm" }, { textValue: "K1" }, { textValue: "x" }];
-  expect(summariseFields(fields.map(field), 3)).toBe("Silk ×2.5 m · 0 cm · K1");
+  expect(summariseFields(fields.map(field), "decimal", 3)).toBe("Silk ×2.5 m · 0 cm · K1");
 });
 
 it("shows what is missing only after an attempt, and lets a corrected quantity pass", () => {

@@ -12,6 +12,7 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
+import { useMeasurementStyle } from "#ui/components/country.ts";
 import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
@@ -94,12 +95,6 @@ export function GarmentList(props: GarmentListProps) {
   );
 }
 
-const garmentSummary = ({ appliedAttributes }: ComposedGarment): string =>
-  summariseFields(
-    appliedAttributes.flatMap(({ fields }) => fields),
-    3,
-  );
-
 function GarmentCard(props: GarmentListProps & ListedGarment) {
   const { garment, result, currencyCode, onSelect, onPrintGarment } = props;
   const t = useStrings();
@@ -107,7 +102,8 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
   const number = props.row.detailNumber;
   const cloth = props.cloth?.get(orderDetailId);
   const warning = props.warnings?.get(orderDetailId);
-  const summary = garmentSummary(result) || t.orderGarmentUnconfigured;
+  const answers = result.appliedAttributes.flatMap(({ fields }) => fields);
+  const summary = summariseFields(answers, useMeasurementStyle(), 3) || t.orderGarmentUnconfigured;
   const line = { unitAmount: result.unitAmount.amount, quantity, isCancelled: false };
   const lineTotal = deriveOrderDetailTotals(line, currencyCode).computedLineTotal;
   const isSelected = orderDetailId === props.selectedId;

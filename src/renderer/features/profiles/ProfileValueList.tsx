@@ -1,5 +1,7 @@
+import { formatMeasurement } from "#shared/business/customers/measurements.ts";
 import { type ProfileValue, profileValueLabel } from "#shared/business/customers/profile-measurements.ts";
 import { joinRowValues } from "#shared/utils/bidi.ts";
+import { useMeasurementStyle } from "#ui/components/country.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function ProfileValueList({ values }: { readonly values: readonly ProfileValue[] }) {
@@ -23,6 +25,7 @@ export function ProfileValueList({ values }: { readonly values: readonly Profile
 }
 
 function Value({ selectedOptions = [], textValue, numberValue, unit }: ProfileValue) {
+  const style = useMeasurementStyle();
   const chosen = joinRowValues(
     selectedOptions.map(({ label }) => label),
     " · ",
@@ -33,7 +36,7 @@ function Value({ selectedOptions = [], textValue, numberValue, unit }: ProfileVa
   return (
     // The unit's script decides on which side of the number it appears.
     <bdi>
-      <span className="text-lg font-title">{numberValue}</span>
+      <span className="text-lg font-title">{formatMeasurement(numberValue, style)}</span>
       {unit && <span className="text-muted-foreground"> {unit}</span>}
     </bdi>
   );

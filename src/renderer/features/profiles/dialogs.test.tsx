@@ -3,11 +3,13 @@ import { afterEach, expect, it, vi } from "vitest";
 import type { ProfileValue } from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { appError } from "#shared/errors.ts";
-import { typeInto } from "#ui/components/testing.tsx";
+import { CountryContext } from "#ui/components/country.ts";
+import { renderComponent, typeInto } from "#ui/components/testing.tsx";
 import { createCustomerProfile, deleteCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
 import { ProfilePickerDialog } from "#ui/features/profiles/ProfilePickerDialog.tsx";
+import { ProfileValueList } from "#ui/features/profiles/ProfileValueList.tsx";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { errorText, renderError } from "#ui/strings/errors.ts";
@@ -53,6 +55,16 @@ async function openSaveDialog() {
     setLabel: (text: string) => typeInto(document.querySelector("input") as HTMLInputElement, text),
   };
 }
+
+it("writes a size as tailors of the country read it off the tape", () => {
+  const values = chest(16.375).map((value) => ({ ...value, unit: "in" }));
+  const { container } = renderComponent(
+    <CountryContext value="US">
+      <ProfileValueList values={values} />
+    </CountryContext>,
+  );
+  expect(container.textContent).toContain("16 3/8 in");
+});
 
 it("needs a name, warns of a duplicate name, and saves over the source once however often it is pressed", async () => {
   const { database, profile, onSaved, setLabel } = await openSaveDialog();

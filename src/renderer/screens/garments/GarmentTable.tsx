@@ -1,9 +1,9 @@
 import { memo } from "react";
+import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { isFaultFix } from "#shared/business/workshop/assignment.ts";
 import { canSizeOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import type { AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
@@ -31,8 +31,9 @@ import { isInPool, isRoutable, nextRolesOf, offersRecut } from "#ui/screens/garm
 import type { RowActions } from "#ui/screens/garments/useGarmentActions.ts";
 import { businessLineLabel, giveActionLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import { formatMoney, formatQuantity } from "#ui/utils/amounts.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
+import { fieldValues } from "#ui/utils/garment-description.ts";
 
 interface Shared {
   readonly brand: Brand;
@@ -137,7 +138,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         <p className={cn("text-xs text-muted-foreground", NARROW_ONLY)}>{businessLineLabel(order.businessLine, t)}</p>
       </TableCell>
       <TableCell className={cn("w-1/2 max-w-0 min-w-40 truncate text-xs text-muted-foreground", WIDE_ONLY)}>
-        <bdi>{specificationOf(garment)}</bdi>
+        <bdi>{specificationOf(garment, brand)}</bdi>
       </TableCell>
       <TableCell>
         <GarmentStateBadge garment={garment} />
@@ -220,15 +221,8 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
 const SECONDARY_BUTTON = { variant: "link", size: "xs", className: "text-muted-foreground" } as const;
 
 /** The garment's answers on one line, without their labels. */
-const specificationOf = ({ appliedAttributes }: OrderDetail): string =>
+const specificationOf = ({ appliedAttributes }: OrderDetail, { countryCode }: Pick<Brand, "countryCode">): string =>
   appliedAttributes
-    .map(({ fields }) => fields.flatMap(answersOf).join(" "))
+    .map(({ fields }) => fields.flatMap((field) => fieldValues(field, measurementStyleFor(countryCode))).join(" "))
     .filter(Boolean)
     .join(" · ");
-
-const answersOf = ({ selectedOptions = [], numberValue, unit, textValue }: AppliedField): string[] =>
-  [
-    ...selectedOptions.map(({ label }) => label),
-    ...(numberValue === undefined ? [] : [formatQuantity(numberValue), unit ?? ""]),
-    textValue ?? "",
-  ].filter(Boolean);

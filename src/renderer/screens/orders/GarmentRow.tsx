@@ -1,5 +1,6 @@
 import Printer from "lucide-react/icons/printer";
 import { Fragment } from "react";
+import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { expectedTrialDay } from "#shared/business/workshop/trials.ts";
 import { trialNoteOf, type WorkNote } from "#shared/business/workshop/work-notes.ts";
@@ -172,6 +173,7 @@ function Description({ garment, brand, workNotes = [] }: Pick<GarmentRowProps, "
   // The latest trial is shown here also when its changes are done.
   const trial = trialNoteOf(garment);
   const faults = workNotes.filter(({ kind }) => kind === "fault");
+  const measurementStyle = measurementStyleFor(brand.countryCode);
   return (
     <>
       {sourceProfileLabel && (
@@ -191,7 +193,9 @@ function Description({ garment, brand, workNotes = [] }: Pick<GarmentRowProps, "
             <Fragment key={field.fieldId}>
               {at > 0 && " + "}
               {/* Kept together, so that a measurement is never read with its neighbour's label. */}
-              <bdi className="inline-block">{[field.fieldLabel, ...fieldValues(field)].filter(Boolean).join(" ")}</bdi>
+              <bdi className="inline-block">
+                {[field.fieldLabel, ...fieldValues(field, measurementStyle)].filter(Boolean).join(" ")}
+              </bdi>
             </Fragment>
           ))}
         </p>
