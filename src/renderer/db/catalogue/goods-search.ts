@@ -1,6 +1,7 @@
 import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
+import type { ProductUnit } from "#shared/constants/products.ts";
 import { ean13Of } from "#shared/utils/codes.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
@@ -15,6 +16,7 @@ export interface GoodsQuery {
   /** As typed. Every word must be found, in the product's title or code or in the variant's SKU, label or barcodes. */
   readonly text: string;
   readonly categoryId?: string;
+  readonly unit?: ProductUnit;
 }
 
 export interface GoodsHit {
@@ -45,13 +47,14 @@ export interface GoodsSearchResult {
 export function searchGoods(
   catalogue: GoodsCatalogue,
   onHand: OnHandByVariant,
-  { text, categoryId }: GoodsQuery,
+  { text, categoryId, unit }: GoodsQuery,
 ): GoodsSearchResult {
   const wanted = searchKeysOf(text);
   const scope = categoryId === undefined ? undefined : categoryScope(catalogue.categories, categoryId);
   const matches = keysFor(catalogue).flatMap((keys) => {
-    const { categoryId: filedUnder } = keys.product;
+    const { categoryId: filedUnder, unit: soldBy } = keys.product;
     if (scope && (filedUnder === undefined || !scope.has(filedUnder))) return [];
+    if (unit && unit !== soldBy) return [];
     return matchOf(keys, wanted, onHand) ?? [];
   });
   // The keys are in the order of the titles, and the sort is stable.

@@ -71,11 +71,13 @@ test("a hit names the variants that match every word, and this branch's prices",
   expect((await search({ text: "۲۰۰۰۰۰۰۰۰۰۰۰۱" })).hits).toMatchObject([{ exact: { sku: "RS-2" } }]);
 });
 
-test("forty hits are shown, and more are counted", async () => {
+test("forty hits are shown, more are counted, and those of another unit push nothing off the list", async () => {
   for (let at = 0; at < 40; at++) await counter.stock(`Button ${at}`, 0);
   expect(await search({ text: "button" })).toMatchObject({ total: 40, capped: false });
   await counter.stock("Button 40", 0);
   expect(await search({ text: "button" })).toMatchObject({ hits: { length: 40 }, total: 41, capped: true });
+  await counter.stock("Shirt with buttons", 0, { unit: "pcs" });
+  expect((await search({ text: "button", unit: "pcs" })).hits).toMatchObject([{ product: { unit: "pcs" } }]);
 });
 
 test.each([

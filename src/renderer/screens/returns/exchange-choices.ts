@@ -50,14 +50,14 @@ export function exchangeGrid(catalogue: GoodsCatalogue, line: ReturnedVariant): 
 export function otherPieces(
   catalogue: GoodsCatalogue,
   onHand: OnHandByVariant,
-  line: ReturnedVariant,
+  { variantId, unit }: ReturnedVariant,
   search: string,
 ): SaleSource[] {
   const text = search.trim();
   if (!text) return [];
-  const ownProductId = catalogue.variants.get(line.variantId)?.productId;
-  return searchGoods(catalogue, onHand, { text })
-    .hits.filter(({ product }) => product.id !== ownProductId && product.unit === line.unit)
+  const ownProductId = catalogue.variants.get(variantId)?.productId;
+  return searchGoods(catalogue, onHand, { text, unit })
+    .hits.filter(({ product }) => product.id !== ownProductId)
     .flatMap(({ product, matched }) => matched.map((variant) => ({ product, variant })))
     .slice(0, MAX_OTHER_PIECES);
 }
