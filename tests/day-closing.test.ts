@@ -77,12 +77,17 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   await manager.reach(page.getByRole("button", { name: t.dayClosingShort, exact: true }));
   await manager.press("ArrowRight", "ArrowRight", "Space");
   await vi.waitFor(async () => expect(await rows.count()).toBe(14), WAIT);
+
+  archive.commit([withoutTicket(till, "since", businessDate)]);
+  await manager.use(page.getByRole("button", { name: t.filterClear, exact: true }));
+  await manager.use(rows.first().getByRole("button"));
+  await day.getByText(t.dayClosingMissingTakings).waitFor();
   expect(till.pageErrors).toEqual([]);
 }, 180_000);
 
-function dayOfTrade({ office: { archive } }: RunningTill, businessDate: string): Write[] {
-  const storeId = archive.all("pairing_codes")[0]?.storeId;
-  const sample = archive
+function dayOfTrade(till: RunningTill, businessDate: string): Write[] {
+  const storeId = storeOf(till);
+  const sample = till.office.archive
     .all("payments")
     .find((one) => one.storeId === storeId && one.type === "payment" && !one.cancelledAt && !one.cashRounding)!;
   const paidAt = businessDateRangeInZone(businessDate, ZONE).from;
@@ -94,12 +99,24 @@ function dayOfTrade({ office: { archive } }: RunningTill, businessDate: string):
     { ...secondTill, method: "cash", amount: dirham(57_525), cashRounding: dirham(15) },
     { ...secondTill, method: "cash", amount: dirham(2_500), type: "refund" },
   ];
-  const record = { referenceNumber: "U-0001", approverName: "Mariam", method: "cash", amount: dirham(300) };
   return [
     ...payments.map((payment, index): Write => {
       const id = `CLOSED-${index}`;
       return ["payments", { ...sample, id, clientPaymentId: id, paymentNumber: 9000 + index, paidAt, ...payment }];
     }),
-    ["unlinked_refunds", { id: "without-ticket", businessDate, record }],
+    withoutTicket(till, "before", businessDate),
+    withoutTicket(till, "elsewhere", businessDate, "another-branch"),
   ];
 }
+
+const storeOf = ({ office }: RunningTill) => office.archive.all("pairing_codes")[0]?.storeId ?? "";
+
+const withoutTicket = (till: RunningTill, id: string, businessDate: string, storeId = storeOf(till)): Write => [
+  "unlinked_refunds",
+  {
+    id,
+    storeId,
+    businessDate,
+    record: { referenceNumber: "U-0001", approverName: "Mariam", method: "cash", amount: dirham(300) },
+  },
+];

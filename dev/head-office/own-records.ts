@@ -9,7 +9,7 @@ export interface OwnRecords {
   readonly alert_readers: AlertReader;
   readonly alert_reviews: AlertReview;
   readonly returns: Stored;
-  readonly unlinked_refunds: Stored & { readonly businessDate: string };
+  readonly unlinked_refunds: Stored & { readonly storeId: string; readonly businessDate: string };
 }
 
 export const OFFICE_ID = "office";

@@ -282,18 +282,20 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
         sourceKind: "return",
         referenceNumber: record.referenceNumber,
       };
-      const zone = storeTradingZone(brandOf(archive, device), archive.get("stores", device.storeId) ?? {});
+      const { storeId } = device;
+      const zone = storeTradingZone(brandOf(archive, device), archive.get("stores", storeId) ?? {});
+      const businessDate = businessDateInZone(occurredAt, zone);
       archive.commit([
         ...(variant.tracked && disposition === "restock" ? [["stock_movements", movement] as const] : []),
-        ["unlinked_refunds", { id: refund.clientRefundId, businessDate: businessDateInZone(occurredAt, zone), record }],
+        ["unlinked_refunds", { id: refund.clientRefundId, storeId, businessDate, record }],
       ]);
       return { refund: record, replayed: false };
     },
 
-    "GET /v1/sync/unlinked-refunds": ({ query }) => ({
+    "GET /v1/sync/unlinked-refunds": ({ device, query }) => ({
       items: archive
         .all("unlinked_refunds")
-        .filter(({ businessDate }) => businessDate === query.get("businessDate"))
+        .filter(({ storeId, businessDate }) => storeId === device.storeId && businessDate === query.get("businessDate"))
         .map(({ record }) => record),
     }),
   };

@@ -1,6 +1,6 @@
 import { firstValueFrom } from "rxjs";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { deriveDayClosingFigures } from "#shared/business/day-closing/closing-figures.ts";
+import { deriveDayClosingFigures, type UnlinkedRefund } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
@@ -164,10 +164,12 @@ test("a closed day lists what was recorded, received or voided after its close",
   const { id: cash } = await at("08:00", { amount: dirham(501) });
   const { id: card } = await at("08:05", { method: "card" });
   const { id: refund } = await at("08:10", { method: "card", type: "refund" });
-  const filed = await file({ unlinkedRefunds: [{ method: "card", amount: dirham(100) }] });
+  const unlinkedRefunds = [{ method: "card", amount: dirham(100) }] as const;
+  const filed = await file({ unlinkedRefunds });
   const closing = { ...filed, closedAt: `${DAY}T18:00:00.000Z` };
-  const changes = async () => {
-    const { missing, voided: gone } = await firstValueFrom(changesSinceClosing$(database, { ...context, closing }));
+  const changes = async (known?: readonly UnlinkedRefund[]) => {
+    const asked = { ...context, closing, unlinkedRefunds: known };
+    const { missing, voided: gone } = await firstValueFrom(changesSinceClosing$(database, asked));
     return [sumsOf({ lines: missing }), sumsOf({ lines: gone })];
   };
   expect(await changes()).toEqual([[], []]);
@@ -196,6 +198,21 @@ test("a closed day lists what was recorded, received or voided after its close",
   ]);
   await database.payments.modify(refund, voided(`${DAY}T20:00:00.000Z`));
   expect((await changes())[1]).toContainEqual(["card", 100, 100]);
+
+  // Only beside the refunds without a ticket can one that another till sent late be told from them.
+  await at("17:00", { method: "card", type: "refund" });
+  expect((await changes(unlinkedRefunds))[0]).toContainEqual(["card", 0, 200]);
+});
+
+test("a day that was closed offline lists the refunds without a ticket that its close lacks", async () => {
+  const { database, context, payment, file } = await openBranch();
+  await database.payments.insert(payment(`${DAY}T08:00:00.000Z`));
+  const closing = await file();
+  const unlinkedRefunds = [{ method: "cash", amount: dirham(30) }] as const;
+  expect(await firstValueFrom(changesSinceClosing$(database, { ...context, closing, unlinkedRefunds }))).toMatchObject({
+    missing: [{ method: "cash", refundsAmount: { amount: 30 } }],
+    voided: [],
+  });
 });
 
 test("filing refuses a cashier, a future day, bad amounts and a day that is closed either way", async () => {

@@ -144,10 +144,17 @@ export const dayFigures$ = (
 
 export const changesSinceClosing$ = (
   database: TillDatabase,
-  { closing, ...scope }: ClosingScope & { readonly closing: Pick<DayClosing, "businessDate" | "lines" | "closedAt"> },
+  {
+    closing,
+    unlinkedRefunds,
+    ...scope
+  }: ClosingScope & {
+    readonly closing: Pick<DayClosing, "businessDate" | "lines" | "closedAt">;
+    readonly unlinkedRefunds?: readonly UnlinkedRefund[] | undefined;
+  },
 ): Observable<ChangesSinceClosing> =>
   paymentsOfDay$(database, { ...scope, businessDate: closing.businessDate }).pipe(
-    map((payments) => changesSinceClosing(closing, payments, scope.currencyCode)),
+    map((payments) => changesSinceClosing(closing, payments, unlinkedRefunds, scope.currencyCode)),
   );
 
 const paymentsOfDay$ = (

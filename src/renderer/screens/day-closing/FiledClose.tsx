@@ -16,6 +16,7 @@ import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { AmendDialog } from "#ui/screens/day-closing/AmendDialog.tsx";
 import { Amount, MethodTable, Tile, Tiles, VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
+import { useUnlinkedRefunds } from "#ui/screens/day-closing/useUnlinkedRefunds.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, instantText } from "#ui/utils/brand-dates.ts";
@@ -42,9 +43,12 @@ export function FiledClose(props: FiledCloseProps) {
   const figures = deriveDayClosingFigures(closing, currencyCode);
   const { businessDate, lines, closedAt, openingFloat, deviceId } = closing;
   // The close of a single counter leaves out the others' payments on purpose.
+  // A day that was closed offline lacks these.
+  const unlinked = useUnlinkedRefunds(businessDate);
+  const unlinkedRefunds = unlinked.kind === "included" ? unlinked.refunds : undefined;
   const changes = useStream(
     changesSinceClosing$,
-    !deviceId && { ...scope, closing: { businessDate, lines, closedAt } },
+    !deviceId && { ...scope, unlinkedRefunds, closing: { businessDate, lines, closedAt } },
   );
   const whyLocked = (ambiguous && t.dayClosingTwoOnThisTill) || (isDuplicate && t.dayClosingDuplicate);
   const warning = whyLocked || (lostHere && t.dayClosingKeptElsewhere);

@@ -21,7 +21,6 @@ import {
   hasOtherTill$,
 } from "#ui/db/day-closing/reads.ts";
 import type { FilingInput } from "#ui/db/day-closing/writes.ts";
-import { useInventoryOn } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { MethodTable, Tile, Tiles, Warning } from "#ui/screens/day-closing/Figures.tsx";
 import { FileDialog } from "#ui/screens/day-closing/FileDialog.tsx";
@@ -58,7 +57,7 @@ export function OpenDay(props: OpenDayProps) {
   const t = useStrings();
   const { can } = useSession();
   const isOnline = useReplication().connection.state === "online";
-  const unlinked = useUnlinkedRefunds(businessDate, useInventoryOn(), isOnline);
+  const unlinked = useUnlinkedRefunds(businessDate);
   const unlinkedRefunds = unlinked.kind === "included" ? unlinked.refunds : [];
   const figures = useStream(dayFigures$, { ...scope, businessDate, unlinkedRefunds });
   const { brandId, storeId, currencyCode } = scope;

@@ -119,14 +119,16 @@ export interface ChangesSinceClosing {
   readonly voided: DayClosingLines;
 }
 
+/** `noSale` are the day's refunds without a ticket, or `undefined` while head office has not answered. */
 export function changesSinceClosing(
   { lines: closed, closedAt }: Pick<DayClosing, "lines" | "closedAt">,
   payments: readonly Payment[],
+  noSale: readonly UnlinkedRefund[] | undefined,
   currencyCode: CurrencyCode,
 ): ChangesSinceClosing {
   const linesOf = (some: readonly Payment[]) => buildDayClosingLines(contributionsOf(some), currencyCode);
   const isLater = (instant?: string) => instant !== undefined && isAfter(instant, closedAt);
-  const now = linesOf(payments);
+  const now = buildDayClosingLines([...contributionsOf(payments), ...unlinkedContributionsOf(noSale)], currencyCode);
   const later = linesOf(payments.filter(({ paidAt }) => isLater(paidAt)));
   const voidedOnes = payments.filter(({ paidAt, cancelledAt }) => cancelledAt && !isLater(paidAt));
   const asPaid = (some: readonly Payment[]) =>
@@ -139,8 +141,8 @@ export function changesSinceClosing(
     const rise = amountIn(now) - amountIn(closed);
     const voided = amountIn(voidedLater);
     const missing = Math.max(0, rise + voided);
-    // The closing also holds refunds without a ticket, so its refunds can be higher although none was voided.
-    if (side === "refundsAmount") return { missing: Math.max(missing, amountIn(later)), voided };
+    // Without those that have no ticket, the closing's refunds can be higher although none was voided.
+    if (side === "refundsAmount" && !noSale) return { missing: Math.max(missing, amountIn(later)), voided };
     // Another till's void can be older than the closing and have arrived after it. What is missing for any other reason,
     // such as payments that are still on their way here, was not voided.
     return { missing, voided: Math.min(missing - rise, amountIn(voidedEver)) };
