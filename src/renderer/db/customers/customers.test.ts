@@ -1,4 +1,4 @@
-import { firstValueFrom } from "rxjs";
+import { filter, firstValueFrom } from "rxjs";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { formatCustomerNumber } from "#shared/business/orders/order-number.ts";
 import { CONTESTED } from "#shared/collections/sync-state/dead-letters.ts";
@@ -13,6 +13,7 @@ import { customerIdsOfTerm, customerSearch$ } from "#ui/db/customers/search.ts";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { setCustomerTags } from "#ui/db/customers/tags.ts";
 import { retireCustomer, updateCustomer } from "#ui/db/customers/update-customer.ts";
+import { otherOpenOrders$ } from "#ui/db/shelves/other-open-orders.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, issueNumbers, MARYAM, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -199,6 +200,10 @@ it("counts everything under the record that head office kept of a customer regis
     const [order] = await database.orders.find({ index: ["brandId", "customerId", "createdAt"] }).exec();
     if (!order) throw new Error("The order is gone.");
     expect((await customerOfOrder(database, order))?.id).toBe(kept.id);
+    const garment = { id: "g", brandId: BRAND_ID, storeId: "s", orderId: order.id, status: "pending" } as const;
+    await database.order_details.insert(documentFor("order_details", garment));
+    const others = otherOpenOrders$(database, { ...branch, customerId: kept.id, orderId: "collected now" });
+    await firstValueFrom(others.pipe(filter(({ views }) => views[0]?.order.id === order.id)));
     expect(await customerIdsOfTerm(database, { brandId: BRAND_ID, term: "0912348" })).toContain(refused.id);
     let found: readonly string[] = [];
     customerSearch$(database, { brandId: BRAND_ID, term: "Sara" }).subscribe(

@@ -1,8 +1,9 @@
-import { map, type Observable, of, switchMap } from "rxjs";
+import { combineLatest, map, type Observable, of, switchMap } from "rxjs";
 import { IN_SHOP_STATUSES } from "#shared/business/workshop/garment-status.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
+import { sameCustomers$ } from "#ui/db/customers/same-customer.ts";
 import { type OrderView, viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
@@ -29,9 +30,13 @@ export const otherOpenOrders$ = (
   database: TillDatabase,
   { customerId, orderId, currencyCode, ...branch }: OtherOpenOrdersInput,
 ): Observable<OtherOpenOrders> =>
-  garmentsInStatuses$(database, branch, IN_SHOP_STATUSES).pipe(
-    map((rows) => {
-      const others = rows.filter(({ order }) => order.customerId === customerId && order.id !== orderId);
+  combineLatest([
+    garmentsInStatuses$(database, branch, IN_SHOP_STATUSES),
+    sameCustomers$(database, branch.brandId),
+  ]).pipe(
+    map(([rows, { idsOf }]) => {
+      const ids = idsOf(customerId);
+      const others = rows.filter(({ order }) => ids.includes(order.customerId) && order.id !== orderId);
       const ready = others.filter(({ garment }) => garment.status === "ready_for_delivery");
       return [...groupBy([...ready, ...others], ({ order }) => order.id).values()].flatMap(([row]) => row?.order ?? []);
     }),
