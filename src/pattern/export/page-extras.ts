@@ -17,7 +17,7 @@ export interface ExportMeta {
     readonly orderNo?: string;
   };
   readonly frames?: readonly Pick<Frame, "label" | "outer" | "inner">[];
-  /** The day in the information block, as `YYYY-MM-DD`. Without it, the UTC day of the export. */
+  /** The day in the information block. Without it, the UTC day of the export, as `YYYY-MM-DD`. */
   readonly day?: string | undefined;
 }
 

@@ -48,7 +48,9 @@ async function open(versions: readonly GarmentDesign[]) {
     },
   });
   const { database } = await openTestTill();
-  await database.brands.insert(documentFor("brands", { id: "b", countryCode: "IR", deletedAt: "" }));
+  await database.brands.insert(
+    documentFor("brands", { id: "b", countryCode: "IR", calendarSystem: "jalali", deletedAt: "" }),
+  );
   const order = { deviceCode: "T3", orderNumber: 46, customerName: "Mina" };
   const screen = renderScreen(
     <GarmentDesignDialog
@@ -84,12 +86,12 @@ test("the newest version is shown first, and an older one exports the same file 
   expect(files[2]?.text).toBe(files[1]?.text);
 });
 
-test("the file has the branch's day, not that in London", async () => {
+test("the file has the branch's day in the brand's calendar, not that in London", async () => {
   const files = await open([version(1, "7", { createdAt: "2026-03-10T21:00:00.000Z" })]);
   // The bar shows before it has read the brand, which decides the time zone.
   await vi.waitFor(async () => {
     await exportSvg();
-    expect(files.at(-1)?.text).toContain("2026-03-11");
+    expect(files.at(-1)?.text).toContain("1404-12-20");
   });
 });
 

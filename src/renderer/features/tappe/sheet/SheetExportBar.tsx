@@ -31,14 +31,15 @@ export function SheetExportBar({ sheet, paper }: SheetExportBarProps) {
   const t = useStrings();
   const haltedId = useId();
   const zone = useStoreZone();
-  const printer = usePrintOrder(useBrand());
+  const brand = useBrand();
+  const printer = usePrintOrder(brand);
   const printing = useTask(() => t.tappePrintFailed);
   const [isSaving, setSaving] = useState(false);
 
   async function save(kind: ExportKind) {
     setSaving(true);
     try {
-      const bytes = await (await loadSheetFiles()).fileOf(sheet, kind, zone);
+      const bytes = await (await loadSheetFiles()).fileOf(sheet, kind, { brand, zone });
       const { saved } = await invoke("export:save-file", { kind, suggestedName: sheet.fileBase, bytes });
       if (saved) toast.success(t.tappeExportSaved);
     } catch (failure) {

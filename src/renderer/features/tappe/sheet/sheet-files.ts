@@ -2,11 +2,12 @@ import { exportMetaForSnapshot } from "#pattern/design/draw.ts";
 import { exportAi } from "#pattern/export/pdf.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
-import { businessDateInZone } from "#shared/utils/business-date.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { exportPng } from "#ui/images/export-png.ts";
 import type { SheetDrawing } from "#ui/images/sheet-pictures.ts";
+import { formatInstantAsDayInZone } from "#ui/utils/day-text.ts";
 
 const PNG_WIDTH_PX = 2400;
 
@@ -21,11 +22,11 @@ export interface SheetToExport {
   readonly madeAt?: string | undefined;
 }
 
-/** `zone` is the branch's, whose day the information block shows. */
+/** The information block shows the branch's day, in the brand's calendar. */
 export async function fileOf(
   source: SheetToExport,
   kind: ExportKind,
-  zone: TradingZone | undefined,
+  { brand, zone }: { readonly brand: Brand | undefined; readonly zone: TradingZone | undefined },
 ): Promise<Uint8Array<ArrayBuffer>> {
   const { drawing, fileBase: title, orderNo, madeAt } = source;
   const sheet = render(drawing);
@@ -34,8 +35,8 @@ export async function fileOf(
     return new Uint8Array(await picture.arrayBuffer());
   }
   const date = madeAt ? new Date(madeAt) : new Date(currentTime());
-  const day = zone && businessDateInZone(date.toISOString(), zone);
-  const meta = { ...exportMetaForSnapshot(drawing, drawing.built, { title, orderNo }), day };
+  const day = brand && zone && formatInstantAsDayInZone(date.toISOString(), brand.calendarSystem, zone);
+  const meta = { ...exportMetaForSnapshot(drawing, drawing.built, { title, orderNo }), day: day?.replaceAll("/", "-") };
   return kind === "svg"
     ? new TextEncoder().encode(exportSvg(sheet, meta, date))
     : new Uint8Array(await exportAi(sheet, meta, date));
