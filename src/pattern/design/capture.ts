@@ -9,8 +9,10 @@ import {
 import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, type SetChoice } from "#pattern/design/set-choice.ts";
 import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
+import { isGarmentDesignWithinSize } from "#shared/collections/garment-design/design-revisions.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
+import { MAX_TAPPE_PARAMS } from "#shared/constants/patterns.ts";
 
 export interface DesignSources extends SizedAnswers {
   /** The line's sets, retired ones included. */
@@ -22,12 +24,23 @@ export interface DesignSources extends SizedAnswers {
   readonly ordered?: (Omit<OrderedGarment, "design"> & Partial<OrderedGarment>) | undefined;
 }
 
+/** Room for the ids, times and names that the order adds to make a document of the design. */
+const DOCUMENT_RESERVE_CHARS = 2000;
+
 /** Returns what is frozen with a garment, or `null` when its answers draw nothing. */
 export function resolveGarmentDesign(sources: DesignSources): GarmentDesignFields | null {
   const resolution = resolveGarment(sources);
-  const snapshot = resolution && snapshotFromResolution(resolution);
-  return snapshot ? garmentDesignFieldsFromSnapshot(snapshot) : null;
+  return resolution ? frozenDesign(resolution) : null;
 }
+
+export function frozenDesign(resolution: TappeSetResolution): GarmentDesignFields | null {
+  const snapshot = snapshotFromResolution(resolution);
+  return snapshot && garmentDesignFieldsFromSnapshot(snapshot);
+}
+
+/** False for some strips that were traced from photographs. Such a design is not saved. */
+export const fitsInDocument = (design: GarmentDesignFields): boolean =>
+  design.state.params.length <= MAX_TAPPE_PARAMS && isGarmentDesignWithinSize(design, DOCUMENT_RESERVE_CHARS);
 
 /** Returns a garment's drawing as it will be frozen; `undefined` when no set applies. */
 export function resolveGarment(sources: DesignSources): TappeSetResolution | undefined {

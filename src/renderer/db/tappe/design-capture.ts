@@ -2,11 +2,10 @@ import { firstValueFrom } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import type { GarmentAnswers } from "#pattern/design/answers.ts";
 import type { DesignSources } from "#pattern/design/capture.ts";
-import { isGarmentDesignWithinSize } from "#shared/collections/garment-design/design-revisions.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import { MAX_TAPPE_PARAMS, TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
+import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { garmentSets$, readTileCodes } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -27,9 +26,6 @@ export type DraftDesignCapturer = (draft: {
   readonly businessLine?: BusinessLine | undefined;
   readonly garments: readonly Pick<DraftGarment, "orderDetailId" | "entries" | "designSetId">[];
 }) => Promise<ReadonlyMap<string, GarmentDesignFields>>;
-
-/** Room for the ids, times and names that the order adds to make a document of the design. */
-const DOCUMENT_RESERVE_CHARS = 2000;
 
 export const tillDesignCapturer =
   (database: TillDatabase, brandId: string, form: OrderForm): GarmentDesignCapturer =>
@@ -68,7 +64,7 @@ async function prepareCapture(
   if (!TAPPE_SET_BUSINESS_LINES.some((patterned) => patterned === line.businessLine)) return undefined;
   const sets = await firstValueFrom(garmentSets$(database, { ...line, usedIds: ownSetId ? [ownSetId] : [] }));
   if (sets.length === 0) return undefined;
-  const [codes, brand, { candidateTileIds, resolveGarmentDesign }] = await Promise.all([
+  const [codes, brand, { candidateTileIds, fitsInDocument, resolveGarmentDesign }] = await Promise.all([
     readTileCodes(database, line.brandId),
     database.brands.get(line.brandId),
     import("#pattern/design/capture.ts"),
@@ -88,8 +84,5 @@ async function prepareCapture(
     return null;
   };
 }
-
-const fitsInDocument = (design: GarmentDesignFields) =>
-  design.state.params.length <= MAX_TAPPE_PARAMS && isGarmentDesignWithinSize(design, DOCUMENT_RESERVE_CHARS);
 
 const warnOf = (message: string, error: unknown) => log.warn("orders", message, { reason: shortReason(error) });

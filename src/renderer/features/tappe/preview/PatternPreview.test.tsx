@@ -158,6 +158,17 @@ test.each([
   await expect.poll(() => document.body.textContent, WAIT).toContain(notice);
 });
 
+test("a drawing that is too large to be saved with the order says so", async () => {
+  await database.tappe_sets.insert(classic);
+  show();
+  await untilLoaded(WORDS.tappeLanesFilled);
+  expect(document.body.textContent).not.toContain(WORDS.tappeTooDetailed);
+  const paths = Array.from({ length: 5 }, () => "M0 0 L1 1 Z".padEnd(190_000));
+  await database.tappe_tiles.modify("7", (tile) => ({ ...tile, paths }));
+  await database.tappe_tiles.insert(aTile("999", { brandId: "b", paths }));
+  await untilLoaded(WORDS.tappeTooDetailed);
+});
+
 test("designs that could not be read are not shown as a garment without pictures", async () => {
   vi.spyOn(database.tappe_sets, "find").mockImplementation(() => {
     throw new Error("disk");

@@ -1,5 +1,6 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { Fragment, useMemo, useState } from "react";
+import { Fragment, memo, useMemo, useState } from "react";
+import { fitsInDocument, frozenDesign } from "#pattern/design/capture.ts";
 import { describeParams, type ParamInfo } from "#pattern/design/descriptions.ts";
 import { answeredCodes } from "#pattern/design/printed-codes.ts";
 import type { ReadyResolution, TappeSetResolution } from "#pattern/design/resolve.ts";
@@ -41,6 +42,7 @@ export function TappeSetBody({ resolution, exportName, isExpanded = false, adjus
     <div className="flex flex-col gap-field">
       {isExpanded ? <DialogSetBody resolution={resolution} adjust={adjust} /> : <Sheet resolution={resolution} />}
       <Legend resolution={resolution} />
+      <SizeWarning resolution={resolution} />
       {resolution.filledCount === 0 && resolution.emptyLibraries.length === 0 && (
         <NoPicture>{t.tappeNothingFilled}</NoPicture>
       )}
@@ -135,6 +137,16 @@ function Legend({ resolution: { filledCount, itemCount, missingCodes, emptyLibra
     </div>
   );
 }
+
+/** An order with such a drawing is taken without it. Measured only for a new drawing, not with every key in the form. */
+const SizeWarning = memo(
+  function SizeWarning({ resolution }: Ready) {
+    const t = useStrings();
+    const design = frozenDesign(resolution);
+    return design && !fitsInDocument(design) && <Warning>{t.tappeTooDetailed}</Warning>;
+  },
+  (before, after) => before.resolution.renderKey === after.resolution.renderKey,
+);
 
 const LatinList = ({ items }: { readonly items: readonly string[] }) =>
   items.map((item, at) => (
