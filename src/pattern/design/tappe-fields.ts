@@ -3,8 +3,6 @@ import type { AttributeField } from "#shared/collections/attribute-field/attribu
 import { groupBy } from "#shared/utils/group-by.ts";
 import { sortByOrdinal } from "#shared/utils/ordinals.ts";
 
-const MAX_CHOICES = 200;
-
 /** A question of the order form, as the pattern screens list it. */
 export interface TappeField extends Pick<AttributeField, "id" | "inputType" | "active"> {
   readonly label: string;
@@ -30,7 +28,7 @@ export function tappeFieldsOf({
       groupLabel: group.label,
       inputType,
       imageLibrary: imageLibrary ?? null,
-      choices: (optionsOfField.get(id) ?? []).slice(0, MAX_CHOICES).map((option) => option.label),
+      choices: (optionsOfField.get(id) ?? []).map((option) => option.label),
       active,
     })),
   );

@@ -26,12 +26,15 @@ function importFile(onProgress: NonNullable<LibraryImport["onProgress"]>) {
   });
 }
 
-test("the good tiles of a file are imported with progress, and skipped the second time", async () => {
+test("the good tiles of a file are imported with progress, and skipped the second time; the others are named", async () => {
   const progress: string[] = [];
   const first = await importFile((done, total) => progress.push(`${done}/${total}`));
-  expect(first).toEqual({ totals: { created: 40, updated: 0, skipped: 0, failed: 1 } });
+  expect(first).toEqual({ totals: { created: 40, updated: 0, skipped: 0, failed: 1 }, failedCodes: ["41"] });
   expect(progress).toEqual(["0/41", "40/41", "41/41"]);
-  expect(await importFile(() => {})).toEqual({ totals: { created: 0, updated: 0, skipped: 40, failed: 1 } });
+  expect(await importFile(() => {})).toEqual({
+    totals: { created: 0, updated: 0, skipped: 40, failed: 1 },
+    failedCodes: ["41"],
+  });
 });
 
 // Closing the dialog does not stop an import, and the file can then be chosen again.
@@ -45,5 +48,9 @@ test("a refused batch ends the import with the totals so far", async () => {
   const outcome = await importFile((done) => {
     if (done > 0) database.close();
   });
-  expect(outcome).toEqual({ totals: { created: 40, updated: 0, skipped: 0, failed: 0 }, stoppedBy: "FAILED" });
+  expect(outcome).toEqual({
+    totals: { created: 40, updated: 0, skipped: 0, failed: 0 },
+    failedCodes: [],
+    stoppedBy: "FAILED",
+  });
 });

@@ -16,6 +16,8 @@ export interface LibraryImport {
 
 export interface LibraryImportOutcome {
   readonly totals: Readonly<Record<(typeof COUNTS)[number], number>>;
+  /** Of the tiles that only the write refused: the preview does not check everything. */
+  readonly failedCodes: readonly string[];
   /** The refusal that ended the import early. What earlier batches wrote stays written. */
   readonly stoppedBy?: TappeWriteCode;
 }
@@ -29,14 +31,16 @@ export async function importLibrary(
   const batches = batchTiles(tiles, kind);
   const total = batches.flat().length;
   const totals = { created: 0, updated: 0, skipped: 0, failed: 0 };
+  const failedCodes: string[] = [];
   let done = 0;
   onProgress?.(done, total);
   for (const batch of batches) {
     const result = await importTiles(database, userId, { library: library || undefined, tiles: batch });
-    if (!result.ok) return { totals, stoppedBy: result.code };
+    if (!result.ok) return { totals, failedCodes, stoppedBy: result.code };
     for (const count of COUNTS) totals[count] += result.value[count];
+    failedCodes.push(...result.value.items.flatMap(({ status, code }) => (status === "failed" && code) || []));
     done += batch.length;
     onProgress?.(done, total);
   }
-  return { totals };
+  return { totals, failedCodes };
 }

@@ -59,10 +59,10 @@ test("the questions are listed in the form's order, and a change that they do no
   expect(first).toMatchObject({
     fields: [
       { label: "Zeh", imageLibrary: "ab", active: false, choices: [] },
-      { label: "Codes", imageLibrary: null, choices: Array.from({ length: 200 }, (_, n) => `${n + 1}`) },
+      { label: "Codes", imageLibrary: null, choices: Array.from({ length: 249 }, (_, n) => `${n + 1}`) },
     ],
   });
 
-  await act(() => database.attribute_options.modify("o249", (option) => ({ ...option, label: "unlisted" })));
+  await act(() => database.attribute_options.modify("o249", (option) => ({ ...option, unitLabel: "m" })));
   expect(seen.fields).toBe(first);
 });

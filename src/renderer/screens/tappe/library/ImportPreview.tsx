@@ -122,7 +122,7 @@ export function TraceReport({ trace }: { readonly trace: TraceOutcome }) {
         <Alert variant="warning">
           <Count label={t.tdTraceFailed} value={failures.length} />
           <ul ref={scrollStop} className="max-h-24 overflow-y-auto text-xs">
-            {failures.slice(0, PREVIEW_ROWS).map(({ fileName, reason }, position) => (
+            {failures.map(({ fileName, reason }, position) => (
               // Two folders may hold the same name.
               <li key={position}>
                 <Latin>

@@ -19,6 +19,7 @@ import {
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Progress } from "#ui/components/Progress.tsx";
+import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import type { LibraryImportOutcome } from "#ui/db/tappe/import-library.ts";
 import { tappeWriteErrorText } from "#ui/features/tappe/write-error-text.ts";
@@ -220,7 +221,7 @@ function ImportOptions({ work, library, setLibrary, kind, setKind }: LibraryImpo
   );
 }
 
-function ImportTotals({ totals, stoppedBy }: LibraryImportOutcome) {
+function ImportTotals({ totals, failedCodes, stoppedBy }: LibraryImportOutcome) {
   const t = useStrings();
   return (
     <>
@@ -233,6 +234,11 @@ function ImportTotals({ totals, stoppedBy }: LibraryImportOutcome) {
           </Fragment>
         ))}
       </p>
+      {failedCodes.length > 0 && (
+        <p ref={scrollStop} className="max-h-24 overflow-y-auto text-destructive">
+          {t.tdImpFailed}: <bdi>{failedCodes.join(", ")}</bdi>
+        </p>
+      )}
       {stoppedBy && (
         <p className="text-destructive">
           {tappeWriteErrorText(t, stoppedBy)} {t.tdImpStopped}
