@@ -90,6 +90,18 @@ test("an import into the empty library that is refused half way says why, and wh
   expect(document.body.textContent).not.toContain(WORDS.tdImpStopped);
 });
 
+test("a strip's code that is being typed stays when the strip changes elsewhere, and saving it keeps that change", async () => {
+  await act(() => database.tappe_tiles.insert(aTile("7", { brandId: "b" })));
+  show(<TappeLibraryScreen />);
+  await untilLoaded(WORDS.tdRetire);
+  act(() => box(`[aria-label="${WORDS.tdEdit} 7"]`).click());
+  typeInto(box("li form input"), "70");
+  await act(() => database.tappe_tiles.modify("7", (tile) => ({ ...tile, name: "Rose", version: tile.version + 1 })));
+  await vi.waitFor(() => expect(box("li form input").value).toBe("70"), WAIT);
+  act(() => box("li form [type=submit]").click());
+  await expect.poll(() => database.tappe_tiles.get("7"), WAIT).toMatchObject({ code: "70", name: "Rose" });
+});
+
 test("the editor opens when its design arrives, keeps a change from elsewhere, and saves a name typed as it closes", async () => {
   show(<TappeEditorScreen setId="set" />);
   await untilLoaded(WORDS.tdNotHereYet);

@@ -72,7 +72,7 @@ export const TileBrowser = memo(function TileBrowser({ tiles, userId }: TileBrow
       ) : (
         <ul className="grid grid-cols-2 items-start gap-field lg:grid-cols-3 xl:grid-cols-4">
           {shown.map((tile) => (
-            <TileCard key={`${tile.id}:${tile.version}`} {...{ tile, libraryNames, userId }} />
+            <TileCard key={tile.id} {...{ tile, libraryNames, userId }} />
           ))}
         </ul>
       )}

@@ -27,11 +27,12 @@ interface TileCardProps {
   readonly userId: string | undefined;
 }
 
-/** Key it by the tile's id and version: a changed tile starts with a closed form. */
 export const TileCard = memo(function TileCard({ tile, libraryNames, userId }: TileCardProps) {
   const t = useStrings();
   const { database } = useBoot();
-  const [isEditing, setEditing] = useState(false);
+  const [wantsToEdit, setEditing] = useState(false);
+  // Somebody else may retire it meanwhile.
+  const isEditing = wantsToEdit && tile.active;
   const [isBusy, setBusy] = useState(false);
   const [refusal, setRefusal] = useState<TappeWriteCode>();
 

@@ -11,16 +11,16 @@ interface TileFormProps {
   readonly tile: TappeTile;
   readonly libraryNames: readonly string[];
   readonly isBusy: boolean;
-  /** Gets only what differs from the tile. */
+  /** Gets only what was typed and differs from the tile: the rest may have changed elsewhere meanwhile. */
   readonly onSave: (changes: TileChanges) => void;
   readonly onCancel: () => void;
 }
 
 export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileFormProps) {
   const t = useStrings();
-  const [code, setCode] = useState(tile.code);
-  const [name, setName] = useState(tile.name);
-  const [library, setLibrary] = useState(tile.library ?? "");
+  const [typed, setTyped] = useState<Partial<Record<"code" | "name" | "library", string>>>({});
+  const { code, name, library = "" } = { ...tile, ...typed };
+  const type = (text: typeof typed) => setTyped((before) => ({ ...before, ...text }));
 
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -39,10 +39,15 @@ export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileF
       onKeyDown={({ key }) => key === "Escape" && onCancel()}
     >
       <Field label={t.tdFieldCode}>
-        <Input autoFocus value={code} maxLength={MAX_TAPPE_CODE_LENGTH} onValueChange={setCode} />
+        <Input
+          autoFocus
+          value={code}
+          maxLength={MAX_TAPPE_CODE_LENGTH}
+          onValueChange={(text) => type({ code: text })}
+        />
       </Field>
       <Field label={t.tdFieldName}>
-        <Input value={name} maxLength={MAX_TAPPE_NAME_LENGTH} onValueChange={setName} />
+        <Input value={name} maxLength={MAX_TAPPE_NAME_LENGTH} onValueChange={(text) => type({ name: text })} />
       </Field>
       <Field label={t.tdFieldLibrary} hint={t.tdLibraryHint}>
         <Input
@@ -50,7 +55,7 @@ export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileF
           value={library}
           maxLength={MAX_TAPPE_LIBRARY_LENGTH}
           suggestions={libraryNames}
-          onValueChange={(text) => setLibrary(text.toLowerCase())}
+          onValueChange={(text) => type({ library: text.toLowerCase() })}
         />
       </Field>
       <div className="flex gap-near">
