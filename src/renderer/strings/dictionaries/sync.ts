@@ -52,7 +52,7 @@ const en = {
   syncRefusedTitle: "Refused writes",
   syncRefusedIntro: "Head office did not accept these.",
   syncRecordAgainAdvice:
-    "It is missing at head office. Record it again at the counter: it gets a new number and goes through.",
+    "Head office does not have it, but this till still counts it. Cancel or void it here first, then record it again: it gets a new number and goes through.",
   syncRestoreCustomerAdvice:
     "The customer is archived. Restore them, and this is sent again by itself. Do not record it again.",
   syncRefusedOrder: "Order",
@@ -167,7 +167,8 @@ const fa: Translated<typeof en> = {
   syncStartDone: "همگام‌سازی دوباره شروع شد.",
   syncRefusedTitle: "نوشته‌های ردشده",
   syncRefusedIntro: "دفتر مرکزی این‌ها را نپذیرفت.",
-  syncRecordAgainAdvice: "دفتر مرکزی این را ندارد. آن را دوباره در باجه ثبت کنید؛ شمارهٔ تازه می‌گیرد و فرستاده می‌شود.",
+  syncRecordAgainAdvice:
+    "دفتر مرکزی این را ندارد، ولی این صندوق هنوز آن را حساب می‌کند. اول آن را همین‌جا لغو یا باطل کنید، بعد دوباره ثبت کنید؛ شمارهٔ تازه می‌گیرد و فرستاده می‌شود.",
   syncRestoreCustomerAdvice:
     "این مشتری بایگانی شده است. او را برگردانید تا این خودبه‌خود دوباره فرستاده شود. دوباره ثبتش نکنید.",
   syncRefusedOrder: "سفارش",
@@ -282,7 +283,7 @@ const ur: Translated<typeof en> = {
   syncRefusedTitle: "مسترد اندراج",
   syncRefusedIntro: "ہیڈ آفس نے یہ قبول نہیں کیے۔",
   syncRecordAgainAdvice:
-    "یہ ہیڈ آفس کے پاس نہیں ہے۔ اسے کاؤنٹر پر دوبارہ درج کریں؛ اسے نیا نمبر ملے گا اور وہ چلا جائے گا۔",
+    "یہ ہیڈ آفس کے پاس نہیں ہے، مگر یہ ٹرمینل اسے اب بھی شمار کرتا ہے۔ پہلے اسے یہیں منسوخ یا کالعدم کریں، پھر دوبارہ درج کریں؛ اسے نیا نمبر ملے گا اور وہ چلا جائے گا۔",
   syncRestoreCustomerAdvice:
     "گاہک آرکائیو ہے۔ اسے بحال کریں تو یہ خود بخود دوبارہ بھیج دیا جائے گا۔ اسے دوبارہ درج نہ کریں۔",
   syncRefusedOrder: "آرڈر",
