@@ -76,6 +76,8 @@ test("an option typed at the counter is added once, and never with a standing pr
   const [vest, again] = await Promise.all([typeOption("cut", " Long   vest "), typeOption("cut", "long vest")]);
   expect(vest).toMatchObject({ label: "Long vest", pricingType: "VARIABLE", ordinal: 1, createdInline: true });
   expect(again).toEqual(vest);
+  const [onPersianKeyboard, onArabicKeyboard] = ["آبی کوتاه", "آبي كوتاه"];
+  expect(await typeOption("cut", onArabicKeyboard)).toEqual(await typeOption("cut", onPersianKeyboard));
   expect(await typeOption("veil", "Tulle")).toMatchObject({ pricingType: "NONE" });
   expect(await typeOption("waist", "Wide")).toMatchObject({ ordinal: 0 });
   await expect(typeOption("cut", "  ")).rejects.toMatchObject({ code: "VALIDATION_FAILED" });

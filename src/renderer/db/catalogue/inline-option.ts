@@ -1,5 +1,6 @@
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import { createAttributeOptionSchema } from "#shared/inputs/attribute-options.ts";
+import { foldLettersForMatching } from "#shared/utils/text-folding.ts";
 import { type Actor, createdBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -50,17 +51,17 @@ export const createInlineOption = (
     });
   });
 
-/** Letter case and spacing don't count. Where a retired and an active option share the name, the active one is meant. */
+/** The spelling of another keyboard doesn't count: a second option would have no price. Where a retired and an active option share the name, the active one is meant. */
 function matchExistingOption(
   options: readonly AttributeOption[],
   fieldId: string,
   label: string,
 ): AttributeOption | undefined {
-  const key = labelKey(label);
-  const namesakes = options.filter((option) => option.fieldId === fieldId && labelKey(option.label) === key);
+  const key = foldLettersForMatching(label);
+  const namesakes = options.filter(
+    (option) => option.fieldId === fieldId && foldLettersForMatching(option.label) === key,
+  );
   return namesakes.find(({ active }) => active) ?? namesakes[0];
 }
 
 const tidied = (label: string): string => label.trim().replace(/\s+/g, " ");
-
-const labelKey = (label: string): string => tidied(label).toLowerCase();
