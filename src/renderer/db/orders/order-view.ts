@@ -7,6 +7,7 @@ import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { ORDER_PAYMENT_STATUSES } from "#shared/constants/catalogue.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
+import { readOrderGap, watchPulls } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** A committed order with everything booked under it. */
@@ -79,6 +80,19 @@ export async function readOrderView(
  */
 export const lacksPayments = ({ order, totals }: OrderView): boolean =>
   ORDER_PAYMENT_STATUSES.indexOf(order.paymentStatus) > ORDER_PAYMENT_STATUSES.indexOf(totals.computedPaymentStatus);
+
+/**
+ * Whether garments or payments of the order may be missing here, as on a new or restored till. What the shop seems to owe
+ * its customer may then be the price of a garment, or have been given back.
+ */
+export const lacksEntries$ = (
+  database: TillDatabase,
+  { id, brandId, storeId }: Pick<Order, "id" | "brandId" | "storeId">,
+): Observable<boolean> =>
+  watchPulls(database, [], async () => {
+    const gap = await readOrderGap(database, { brandId, storeId }, id, ["order_details", "payments"]);
+    return gap !== undefined;
+  });
 
 export const garmentsOf$ = (database: TillDatabase, order: Pick<Order, "id">): Observable<readonly OrderDetail[]> =>
   garmentsOf(database, order).$.pipe(map(sortedByNumber));

@@ -27,7 +27,7 @@ import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { newClientId } from "#ui/db/ids.ts";
-import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { lacksEntries$, type OrderView } from "#ui/db/orders/order-view.ts";
 import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
@@ -43,6 +43,7 @@ import {
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -108,6 +109,8 @@ function RefundForm({
   const t = useStrings();
   const { currencyCode } = brand;
   const { computedTotal: total, computedMoneyReceived: held, computedOverpaidAmount: owed } = view.totals;
+  const { id, brandId, storeId } = view.order;
+  const isArriving = useTolerantStream("whether an order has arrived", lacksEntries$, { id, brandId, storeId });
   const refusals = useMoneyRefusals();
   const [typed, setAmounts] = useState<RefundAmounts>();
   const [methods, setMethods] = useState<Readonly<Record<string, PaymentMethod>>>({});
@@ -224,7 +227,8 @@ function RefundForm({
           }}
         />
       </DialogScrollBody>
-      <DialogMessage tone="status" className="pb-field">
+      <DialogMessage tone="status" className="grid gap-near pb-field">
+        {isArriving && <Notice tone="warning">{t.paymentRefundArriving}</Notice>}
         {owedAgain > 0 && !isTooMuch && (
           <div className="grid gap-near">
             <Notice tone="warning">

@@ -12,8 +12,10 @@ import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { typeInto } from "#ui/components/testing.tsx";
 import { createDraft, readDraft } from "#ui/db/orders/drafts.ts";
 import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
+import { noteRestore } from "#ui/db/replication/pull-state.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { BRAND_ID as brandId } from "#ui/db/testing/till.ts";
 import { RefundDialog } from "#ui/features/payments/RefundDialog.tsx";
 import { ReturnOrExchangeButton } from "#ui/screens/orders/GoodsLineReturns.tsx";
@@ -236,6 +238,18 @@ test("the receipt, a garment's work ticket and the piece tags are printed, and n
     const described = document.getElementById(printButton(name)?.getAttribute("aria-describedby") ?? "");
     expect([printButton(name)?.disabled, described?.textContent]).toEqual([true, t.printingHaltedNotice]);
   }
+});
+
+test("until a restored till has caught up, a refund says that the money may have been given back already", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  await database.payments.insert(receipt("p", 1200, { brandId }));
+  await press(t.paymentRefundAction);
+  await vi.waitFor(() => expect(fields()[0]?.value).toBe("200"));
+  expect(pageText()).not.toContain(t.paymentRefundArriving);
+  await noteRestore(database, minute(5));
+  await vi.waitFor(() => expect(pageText()).toContain(t.paymentRefundArriving));
+  await finishFirstPull(database, { brandId, storeId: "store" });
+  await vi.waitFor(() => expect(pageText()).not.toContain(t.paymentRefundArriving));
 });
 
 test("a refund is spread oldest first, and after a partial or failed save only the rest is sent again, under the same id", async () => {

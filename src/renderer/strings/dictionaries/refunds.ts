@@ -20,6 +20,8 @@ const en = {
   paymentRefundMethodLabel: "Given back by",
   paymentRefundReasonLabel: "Reason",
   paymentRefundReasonPlaceholder: "Why is the money going back?",
+  paymentRefundArriving:
+    "This till has not received all of this order yet. Ask before giving money back: another till may have done so.",
   paymentRefundGoodwill:
     "The customer will owe {amount} again. If they are to keep it, such as after a complaint, give a discount instead: whatever they have then paid too much is refunded next.",
   paymentRefundDiscountFirst: "Give a discount",
@@ -65,6 +67,8 @@ const fa: Translated<typeof en> = {
   paymentRefundMethodLabel: "روش بازپرداخت",
   paymentRefundReasonLabel: "دلیل",
   paymentRefundReasonPlaceholder: "چرا پول برگردانده می‌شود؟",
+  paymentRefundArriving:
+    "این صندوق هنوز همهٔ این سفارش را دریافت نکرده است. پیش از پس دادن پول بپرسید؛ شاید صندوق دیگری آن را پس داده باشد.",
   paymentRefundGoodwill:
     "مشتری دوباره {amount} بدهکار می‌شود. اگر قرار است پول نزد او بماند، مثلاً پس از شکایت، به جای آن تخفیف بدهید: بازپرداختِ آنچه اضافه پرداخته است بعد از آن باز می‌شود.",
   paymentRefundDiscountFirst: "دادن تخفیف",
@@ -110,6 +114,8 @@ const ur: Translated<typeof en> = {
   paymentRefundMethodLabel: "واپسی کا طریقہ",
   paymentRefundReasonLabel: "وجہ",
   paymentRefundReasonPlaceholder: "رقم کیوں واپس کی جا رہی ہے؟",
+  paymentRefundArriving:
+    "اس ٹرمینل کو ابھی یہ پورا آرڈر نہیں ملا۔ رقم واپس کرنے سے پہلے پوچھ لیں، شاید کوئی دوسرا ٹرمینل اسے واپس کر چکا ہو۔",
   paymentRefundGoodwill:
     "گاہک پر دوبارہ {amount} کا بقایا ہو جائے گا۔ اگر رقم اسی کے پاس رہنی ہے، جیسے شکایت کے بعد، تو اس کے بجائے رعایت دیں: اس کے بعد زائد ادا شدہ رقم کی واپسی کھل جائے گی۔",
   paymentRefundDiscountFirst: "رعایت دیں",
