@@ -29,8 +29,6 @@ import { garmentStateLabel } from "#ui/strings/statuses.ts";
 interface BinPickerDialogProps extends BinPickerInputs {
   readonly brand: Brand | undefined;
   readonly onClose: () => void;
-  /** Where the focus returns to, if the picker replaces another dialog. */
-  readonly opener?: Element | null;
 }
 
 /** Puts garments of one order into bins. Render it to open it; other garments make it start afresh. */
@@ -51,7 +49,7 @@ const REASONS = {
 } as const;
 
 function BinPicker(props: BinPickerDialogProps) {
-  const { target, rack, brand, onClose, opener } = props;
+  const { target, rack, brand, onClose } = props;
   const t = useStrings();
   const model = useBinPicker(props);
   const confirmButton = useRef<HTMLButtonElement>(null);
@@ -67,7 +65,6 @@ function BinPicker(props: BinPickerDialogProps) {
       onClose={onClose}
       // Enter takes the suggestion.
       initialFocus={confirmButton}
-      opener={opener}
       buttons={
         <>
           <Button variant="outline" disabled={model.isSaving} onClick={() => onClose()}>

@@ -21,8 +21,6 @@ interface StepDialogProps {
   readonly isWide?: boolean;
   /** Instead of the first control. */
   readonly initialFocus?: RefObject<HTMLElement | null>;
-  /** Gets the focus afterwards. Without it, the element that had the focus when the dialog opened. */
-  readonly opener?: Element | null | undefined;
   /** When it changes, the focus starts again at the first control. */
   readonly step?: string;
   readonly children: ReactNode;
@@ -32,7 +30,7 @@ const TAB_STOPS = ":is(button, input:not([aria-hidden]), textarea, [tabindex]):n
 
 /** The frame of a dialog that takes a garment one step further. Render it to open it. */
 export function StepDialog(props: StepDialogProps) {
-  const { title, description, isBusy, error, buttons, onClose, isWide, initialFocus, step, opener, children } = props;
+  const { title, description, isBusy, error, buttons, onClose, isWide, initialFocus, step, children } = props;
   const popup = useRef<HTMLDivElement>(null);
   const lastStep = useRef(step);
   useEffect(() => {
@@ -47,7 +45,6 @@ export function StepDialog(props: StepDialogProps) {
         className={isWide ? "sm:max-w-200" : "sm:max-w-128"}
         showCloseButton={false}
         initialFocus={initialFocus ?? true}
-        finalFocus={() => (opener instanceof HTMLElement ? opener : true)}
       >
         <CappedDialogHeader>
           <DialogTitle>{title}</DialogTitle>

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
@@ -23,47 +22,48 @@ export function TrialDialog(props: TrialDialogProps) {
   const t = useStrings();
   const model = useTrialDialog(props);
   const { step, rack } = model;
-  const [opener] = useState(() => document.activeElement);
 
-  if (step === "shelf" && rack) {
-    return (
-      <BinPickerDialog
-        target={{ rows: [{ garment, order }], mode: "shelve" }}
-        {...{ rack, brand, onClose, opener }}
-        shelveWith={model.shelveWith}
-        onDone={model.onShelved}
-      />
-    );
-  }
   return (
-    <StepDialog
-      step={step}
-      title={t.trialRecord}
-      description={
-        <>
-          <OrderNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
-          {garment.trialDate && " · "}
-          {garment.trialDate && fillNodes(t.trialOnDate, { date: <Latin>{dayText(garment.trialDate, brand)}</Latin> })}
-        </>
-      }
-      isBusy={model.isSaving}
-      error={model.error}
-      onClose={onClose}
-      buttons={
-        <>
-          <Button
-            variant="outline"
-            disabled={model.isSaving}
-            onClick={() => (step === "choose" ? onClose() : model.goTo("choose"))}
-          >
-            {step === "choose" ? t.trialCancel : t.trialBack}
-          </Button>
-          {model.isAwaiting && <ActButtons model={model} />}
-        </>
-      }
-    >
-      <Step model={model} />
-    </StepDialog>
+    <>
+      <StepDialog
+        step={step}
+        title={t.trialRecord}
+        description={
+          <>
+            <OrderNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
+            {garment.trialDate && " · "}
+            {garment.trialDate &&
+              fillNodes(t.trialOnDate, { date: <Latin>{dayText(garment.trialDate, brand)}</Latin> })}
+          </>
+        }
+        isBusy={model.isSaving}
+        error={model.error}
+        onClose={onClose}
+        buttons={
+          <>
+            <Button
+              variant="outline"
+              disabled={model.isSaving}
+              onClick={() => (step === "choose" ? onClose() : model.goTo("choose"))}
+            >
+              {step === "choose" ? t.trialCancel : t.trialBack}
+            </Button>
+            {model.isAwaiting && <ActButtons model={model} />}
+          </>
+        }
+      >
+        <Step model={model} />
+      </StepDialog>
+      {model.isShelving && rack && (
+        <BinPickerDialog
+          target={{ rows: [{ garment, order }], mode: "shelve" }}
+          {...{ rack, brand }}
+          shelveWith={model.shelveWith}
+          onDone={model.onShelved}
+          onClose={() => model.setShelving(false)}
+        />
+      )}
+    </>
   );
 }
 
@@ -110,7 +110,7 @@ function ActButtons({ model }: ModelProps) {
           key="shelve"
           variant={may.deliver ? "secondary" : "default"}
           disabled={!model.canSettle || !model.rack}
-          onClick={() => model.goTo("shelf")}
+          onClick={() => model.setShelving(true)}
         >
           {t.trialPutOnShelf}
         </Button>

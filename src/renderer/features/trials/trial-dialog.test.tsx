@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { receipt } from "#shared/business/testing/documents.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { money } from "#shared/utils/money.ts";
-import { untilShown } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import { TrialDialog } from "#ui/features/trials/TrialDialog.tsx";
@@ -29,8 +29,8 @@ async function openDialog(line: "mens" | "womens", ...capabilities: Capability[]
   } as Partial<SessionValue>;
   const dialog = <TrialDialog {...workFor("g", line, awaiting)} brand={brand} onClose={() => {}} />;
   const { remove } = renderScreen(dialog, { database, session, terminal: { brandId } });
-  onTestFinished(() => remove());
-  return { database, close: remove };
+  onTestFinished(remove);
+  return { database };
 }
 
 const cards = () => [...document.querySelectorAll("label:has([role=radio])")];
@@ -81,18 +81,14 @@ test("money that the shop owes can be given back before the garment leaves", asy
   await vi.waitFor(() => expect(document.body.textContent).toContain(t.paymentRefundTitle));
 });
 
-test("when the choice of a bin is left, the focus returns to the button that opened the trial", async () => {
-  const opener = document.body.appendChild(document.createElement("button"));
-  onTestFinished(() => opener.remove());
-  opener.focus();
-  const { close } = await openDialog("womens", "work.shelve");
-  goOn(t.trialFits);
+test("leaving the choice of a bin keeps the note that was typed for the trial", async () => {
+  await openDialog("womens", "work.shelve");
+  goOn(t.trialDoneHere);
+  const note = document.querySelector("textarea") as HTMLTextAreaElement;
+  typeInto(note, "hem let down by a finger");
   await vi.waitFor(() => expect(enabled()).toContain(t.trialPutOnShelf));
-  const shelve = buttons().at(-1) as HTMLElement;
-  act(() => shelve.focus());
-  act(() => shelve.click());
-  await vi.waitFor(() => expect(document.body.textContent).toContain(t.shelvesShelveTitle));
-  await vi.waitFor(() => expect(document.activeElement?.textContent).toContain(t.shelvesShelve));
-  close();
-  await vi.waitFor(() => expect(document.activeElement).toBe(opener));
+  await pressButton(t.trialPutOnShelf);
+  await pressButton(t.cancel);
+  await vi.waitFor(() => expect(document.querySelectorAll("[role=dialog]")).toHaveLength(1));
+  expect(document.querySelector("textarea")?.value).toBe("hem let down by a finger");
 });

@@ -33,7 +33,8 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
   const { can } = useSession();
   const write = useTrialWrite();
   const roster = useAssignableRoster();
-  const [step, setStep] = useState<"choose" | TrialChoice | "shelf">("choose");
+  const [step, setStep] = useState<"choose" | TrialChoice>("choose");
+  const [isShelving, setShelving] = useState(false);
   const [choice, setChoice] = useState<TrialChoice>();
   const [note, setNote] = useState("");
   const [artisanId, setArtisanId] = useState<string>();
@@ -68,6 +69,8 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
     garment,
     brand,
     step,
+    isShelving,
+    setShelving,
     choice,
     setChoice,
     note,
