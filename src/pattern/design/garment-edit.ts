@@ -63,6 +63,9 @@ export function questionFixing(garment: EditedGarment, paramKey: string): Questi
   return decider && !questionSetting(garment, paramKey) ? decider : undefined;
 }
 
+export const isSizeAnswered = (garment: EditedGarment, paramKey: string): boolean =>
+  deciderOf(garment, paramKey) !== undefined;
+
 function withSizes(
   garment: EditedGarment,
   shown: SetState,

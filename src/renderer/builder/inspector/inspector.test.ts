@@ -22,7 +22,7 @@ function open(init: Parameters<typeof anInstance>[0] = {}) {
 it("locks and unlocks a size as soon as another answer decides it", () => {
   const { inspector, store, sizeBox } = open();
   let why: string | undefined;
-  Object.assign(store, { garment: { whyFixed: () => why } satisfies Partial<GarmentRules> });
+  Object.assign(store, { garment: { whyFixed: () => why, isAnswered: () => false } satisfies Partial<GarmentRules> });
   store.selectFrame("jeeg");
   const states = [undefined, "“Size” decides", undefined].map((next) => {
     why = next;

@@ -46,7 +46,10 @@ it("shows a typed size as the store clamped it, and leaves a field alone during 
 });
 
 it("locks the size of the whole set where only an answer can change it, and says which", () => {
-  const { field, button, text } = open({}, [], { whyFixed: (key) => (key === "wajab" ? "“Size” decides" : undefined) });
+  const { field, button, text } = open({}, [], {
+    whyFixed: (key) => (key === "wajab" ? "“Size” decides" : undefined),
+    isAnswered: (key) => key === "wajab",
+  });
   expect([field("wajab-slider").disabled, field("p-wajab").readOnly, button("4 wajab").disabled]).toEqual([
     true,
     true,

@@ -70,7 +70,8 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdate
     slider.value = String(current());
     customNote.hidden = store.matchesPreset(sizedParams(current()));
   });
-  const names = lockedPieces(store).map((id) => store.lockLabel(id));
+  const held = store.garment?.isAnswered("wajab") ? [] : lockedPieces(store);
+  const names = held.map((id) => store.lockLabel(id));
   return h(
     "section",
     { class: "size-section" },

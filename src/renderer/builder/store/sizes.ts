@@ -60,7 +60,11 @@ export class SizesStoreLayer extends ViewingStoreLayer {
   }
 
   unlockedPatch(values: ParamMap): ReturnType<typeof stripLocked> {
-    return stripLocked(values, this.state.locked, this.state.params);
+    const sizes = Object.entries(values);
+    const isAnswered = ([key]: readonly [string, number]) => this.garment?.isAnswered(key) ?? false;
+    const own = Object.fromEntries(sizes.filter((size) => !isAnswered(size)));
+    const { patch, refused } = stripLocked(own, this.state.locked, this.state.params);
+    return { patch: { ...patch, ...Object.fromEntries(sizes.filter(isAnswered)) }, refused };
   }
 
   /**

@@ -110,6 +110,23 @@ test("what an edit changes of the garment is its answer, and what the answer can
   expect(saved()).toEqual(open().saved());
 });
 
+test.each([
+  ["an answer sizes the locked pocket too, and nobody says that it stayed", child, sizedParams(4).pendulLength, 0],
+  [
+    "without an answer the lock holds, and says so",
+    {},
+    design.params.find(({ key }) => key === "pendulLength")?.value,
+    1,
+  ],
+])("%s", async (_, answers, length, notice) => {
+  const { store, notices } = open(answers);
+  store.setLock("pendul", true);
+  notices.length = 0;
+  store.setWajab(4);
+  await Promise.resolve();
+  expect([store.state.params.pendulLength, notices.length]).toEqual([length, notice]);
+});
+
 test("some of the lanes that an answer fills cannot get a strip of their own", () => {
   const { store, entries, notices, saved } = open();
   const lane = store.items.find(({ linkGroup }) => linkGroup === "ring-1")!;

@@ -1,5 +1,5 @@
 import { type EditedSet, followBuilder, rebindGroup, startEditing } from "#pattern/design/edited-set.ts";
-import { type EditedGarment, questionFixing, splitEdit } from "#pattern/design/garment-edit.ts";
+import { type EditedGarment, isSizeAnswered, questionFixing, splitEdit } from "#pattern/design/garment-edit.ts";
 import { emptyStateOf, linkEntriesOf, paramsOf } from "#pattern/design/stored-state.ts";
 import { t } from "#pattern/strings/lookup.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
@@ -56,6 +56,8 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
   const history = new Map<number, Step>();
   let requested: { readonly relink: Relink; readonly others: Partial<SizesAndCodes> } | undefined;
 
+  const editedGarment = (): EditedGarment => ({ set, fields, options, country, entries, tiles });
+
   function settle(state: DesignState, step: number): void {
     settled = history.get(step);
     if (settled) return;
@@ -73,7 +75,7 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
       paramBindings,
       codeAliases,
     };
-    const edit = splitEdit({ set: design, fields, options, country, entries, tiles }, shown, wanted);
+    const edit = splitEdit({ ...editedGarment(), set: design }, shown, wanted);
     const drawn = edit.resolution.state;
     state.params = { ...shown.params, ...drawn.params };
     state.groupAssignments = { ...drawn.groupAssignments };
@@ -135,9 +137,10 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
     rules: {
       settle,
       whyFixed(paramKey) {
-        const question = questionFixing({ set, fields, options, country, entries, tiles }, paramKey);
+        const question = questionFixing(editedGarment(), paramKey);
         return question && t("garment.asked", { question: nameOf(question.id) });
       },
+      isAnswered: (paramKey) => isSizeAnswered(editedGarment(), paramKey),
       isAsked: (groupId) =>
         edited.set().groupBindings.some((binding) => binding.groupId === groupId && binding.source === "field"),
     },
