@@ -48,7 +48,7 @@ function OpenDialog(props: AssignDialogProps) {
   const model = useAssignDialog(props);
   const { target, offer, isSaving, block } = model;
   const blockId = useId();
-  const order = target.rows[0]?.order;
+  const [order, ...otherOrders] = new Map(target.rows.map((row) => [row.order.id, row.order])).values();
   // A redo asks much more. The dialog is wide before anybody is picked, so that nothing moves under the pointer.
   const isWide = Boolean(offer.singleFault?.others.length);
 
@@ -66,7 +66,11 @@ function OpenDialog(props: AssignDialogProps) {
           <CappedDialogHeader className="pb-tight">
             <DialogTitle>{t[titleKey(target, offer)]}</DialogTitle>
             <DialogDescription>
-              <Latin>{order && formatOrderNumber(order)}</Latin> · <bdi>{order?.customerName}</bdi> ·{" "}
+              {order && otherOrders.length === 0 && (
+                <>
+                  <Latin>{formatOrderNumber(order)}</Latin> · <bdi>{order.customerName}</bdi> ·{" "}
+                </>
+              )}
               <GarmentCountText count={target.rows.length} />
             </DialogDescription>
           </CappedDialogHeader>

@@ -120,6 +120,11 @@ test("a batch is assigned at a rate typed in Persian digits, and skips a garment
   expect(await shop.spellsOf("skirt")).toMatchObject([{ commissionRate: 0.125, rateIsOneOff: true }]);
 });
 
+test("a batch from several orders is not shown as the first customer's", async () => {
+  await open(["dress", "skirt"]);
+  expect(dialog().querySelector("[data-slot=dialog-description]")?.textContent).toBe(`2 ${t.designGarmentsWord}`);
+});
+
 test.each(["nobody", "ali"])(
   "a garment that %s had is not taken from the artisan to whom another till has given it meanwhile",
   async (holder) => {
