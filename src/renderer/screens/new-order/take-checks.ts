@@ -13,7 +13,7 @@ export type ObstaclePlace =
   | { readonly kind: "goods" | "cloth"; readonly lineId: string }
   | { readonly kind: "business-line" | "customer" | "discount" | "scans" };
 
-interface Obstacle {
+export interface Obstacle {
   readonly notice: string;
   readonly place?: ObstaclePlace;
 }

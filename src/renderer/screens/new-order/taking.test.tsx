@@ -326,6 +326,7 @@ test("a customer who was archived meanwhile is restored before the order is take
 
   await click(WORDS.restoreCustomer);
   await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.restoreCustomer));
+  expect(document.body.textContent).not.toContain(WORDS.orderCustomerArchived);
   await take();
   await confirm();
   await vi.waitFor(async () => expect(await orders()).toHaveLength(1));

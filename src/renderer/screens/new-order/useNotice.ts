@@ -10,6 +10,8 @@ type DraftState = Pick<OrderDraft, "id" | "updatedAt">;
 interface Notice {
   readonly text: string;
   readonly tone?: "success";
+  /** It says what keeps the order from being taken. */
+  readonly isObstacle?: boolean;
   /** What a blocked commit said about each line. */
   readonly refusals?: readonly LineRefusal[];
 }

@@ -15,14 +15,14 @@ import type { OrderPrinter } from "#ui/features/printing/usePrintOrder.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
-import { firstObstacle } from "#ui/screens/new-order/take-checks.ts";
+import { firstObstacle, type Obstacle } from "#ui/screens/new-order/take-checks.ts";
 import { checkRun, type TendersRecorded, takeOrder, type TakeOutcome } from "#ui/screens/new-order/take-order.ts";
 import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
 import type { Editor } from "#ui/screens/new-order/useEditor.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
-import { waitingScansOf } from "#ui/screens/new-order/waiting-scans.ts";
+import { useWaitingScans, waitingScansOf } from "#ui/screens/new-order/waiting-scans.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -67,10 +67,21 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
     findUnprintedOrder(database).then(show, () => {});
   }, [database]);
 
-  const findObstacle = useRef(() => firstObstacle(order, t));
+  const obstacle = firstObstacle(order, t);
+  const newestObstacle = useRef(obstacle);
   useLayoutEffect(() => {
-    findObstacle.current = () => firstObstacle(order, t);
+    newestObstacle.current = obstacle;
   });
+
+  // What is in the way can also go without an edit of the draft: an archived customer is restored, or stock comes in.
+  const scansWait = useWaitingScans(draft.id).length > 0 && order.sellsGoods;
+  const obstacleText = scansWait ? t.goodsScansWaitingStop : obstacle?.notice;
+  if (notices.current?.isObstacle && notices.current.text !== obstacleText) notices.clear();
+
+  function stopAt({ notice, place }: Obstacle) {
+    notices.show({ text: notice, isObstacle: true });
+    if (place) editor.goTo(place);
+  }
 
   /** Runs one action at a time. The draft is held meanwhile, and stays held if the action leaves the screen. */
   async function exclusively(action: () => Promise<"left" | undefined>) {
@@ -95,8 +106,7 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   const checkAndOpenPayment = () =>
     exclusively(async () => {
       if (order.sellsGoods && waitingScansOf(draft.id).length > 0) {
-        notices.show({ text: t.goodsScansWaitingStop });
-        editor.goTo({ kind: "scans" });
+        stopAt({ notice: t.goodsScansWaitingStop, place: { kind: "scans" } });
         return undefined;
       }
       // The checks must see the scan or digit that came just before the key. If its write failed, the screen says so, and
@@ -105,10 +115,8 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
       await waitForEarlierEdits(database, draft.id).catch(() => {});
       if (writer.countFailedEdits() > failedBefore) return undefined;
       flushSync(editor.markAttempted);
-      const obstacle = findObstacle.current();
-      if (obstacle) {
-        notices.show({ text: obstacle.notice });
-        if (obstacle.place) editor.goTo(obstacle.place);
+      if (newestObstacle.current) {
+        stopAt(newestObstacle.current);
         return undefined;
       }
       const check = await checkRun(database, draft.id);
@@ -177,8 +185,11 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   }
 
   function explain(outcome: Exclude<TakeOutcome, TakenOrder>) {
-    if (outcome.kind === "failed") announceError(errorText(renderError(outcome.failure, t)));
-    else if (outcome.kind === "rolled_back") announceError(t.orderRolledBack);
+    if (outcome.kind === "failed") {
+      const text = errorText(renderError(outcome.failure, t));
+      if (newestObstacle.current?.notice === text) stopAt(newestObstacle.current);
+      else announceError(text);
+    } else if (outcome.kind === "rolled_back") announceError(t.orderRolledBack);
     else if (outcome.kind === "needs_attention") announceError(t.orderNeedsAttention);
     else if (outcome.kind === "in_flight") notices.show({ text: t.orderTaking });
     else {
