@@ -7,26 +7,29 @@ import { PaymentStatusKeeper } from "#ui/session/PaymentStatusKeeper.tsx";
 
 afterEach(() => void vi.useRealTimers());
 
-test("what was sent before somebody signed in also corrects the payment status, while other writes still wait", async () => {
+test("what was sent before somebody signed in, and before a restart, also corrects the payment status", async () => {
   const { database, context } = await openCashDesk(500);
   // Another till took the price of one garment; here one was added meanwhile.
   await database.orders.modify("order", (order) => ({ ...order, paymentStatus: "paid" }));
   const { brandId, storeId, user } = context;
   const atRest = { connection: { state: "online", since: "2026-03-01T12:00:00.000Z" } } as const;
-  const { change, remove } = renderScreen(<PaymentStatusKeeper />, {
-    database,
-    terminal: { brandId, storeId },
-    session: { session: null, user: null, authorizationReady: false, can: () => false },
-    status: atRest,
-  });
+  const screen = { database, terminal: { brandId, storeId }, status: atRest };
+  const signedOut = { session: null, user: null, authorizationReady: false, can: () => false };
+  const beforeRestart = renderScreen(<PaymentStatusKeeper />, { ...screen, session: signedOut });
   await act(async () => {});
   const sent = await database.sync_state.get("order_details|garment");
   await act(() => database.change(["sync_state"], (scope) => putRow(scope, sent, undefined, undefined)));
+  beforeRestart.remove();
+  // A write that never goes out, as after pairing with another branch, does not hold up the others.
   expect(await database.sync_state.get("orders|order")).toBeDefined();
 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  change({ session: { user: { ...user, id: "u" } as never } });
+  const { remove } = renderScreen(<PaymentStatusKeeper />, {
+    ...screen,
+    session: { user: { ...user, id: "u" } as never },
+  });
   await act(() => vi.advanceTimersByTimeAsync(3000));
   await vi.waitFor(async () => expect((await database.orders.get("order"))?.paymentStatus).toBe("unpaid"));
+  await vi.waitFor(() => expect(localStorage.getItem("korvanest.payment-status.unchecked")).toBe(""));
   remove();
 });

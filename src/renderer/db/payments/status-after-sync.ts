@@ -1,21 +1,19 @@
-import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import { type StatusContext, syncPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export type SentWrite = Pick<SyncState, "collectionName" | "documentId">;
-
 /**
- * Recomputes the payment status of the orders that these writes changed. Each till stores the status as it sees it, so
- * if one takes the full price while another adds a garment, the order would wrongly show as paid. The till that reaches
- * head office last sees both changes.
+ * Recomputes the payment status of the orders that these writes changed, which are named by their outbox rows. Each till
+ * stores the status as it sees it, so if one takes the full price while another adds a garment, the order would wrongly
+ * show as paid. The till that reaches head office last sees both changes.
  */
 export async function syncPaymentStatusAfter(
   database: TillDatabase,
-  writes: readonly SentWrite[],
+  rowIds: readonly string[],
   context: StatusContext,
 ): Promise<void> {
-  const idsIn = (name: SentWrite["collectionName"]) =>
-    writes.filter(({ collectionName }) => collectionName === name).map(({ documentId }) => documentId);
+  const idsIn = (name: CollectionName) =>
+    rowIds.filter((id) => id.startsWith(`${name}|`)).map((id) => id.slice(name.length + 1));
   const entries = [
     ...(await database.payments.getMany(idsIn("payments"))),
     ...(await database.order_details.getMany(idsIn("order_details"))),
