@@ -1,6 +1,7 @@
+import type { Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { type CollectionName, COLLECTION_STORE_SCOPED, COLLECTION_TENANCY } from "#shared/constants/collections.ts";
-import type { SyncScope } from "#ui/db/replication/pull-state.ts";
+import { type SyncScope, watchPulls } from "#ui/db/replication/pull-state.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { getRecord, putRecords, readRecords } from "#ui/db/store/requests.ts";
@@ -49,6 +50,15 @@ export async function claimOutbox(store: DocumentStore, current: SyncScope): Pro
   if (rows > 0) log.warn("sync", "unsent writes of an earlier pairing are not sent", { rows });
   return foreignWrites;
 }
+
+/** The ids of the outbox rows that wait until the terminal has its earlier pairing again, as a live value. */
+export const foreignRowIds$ = (store: DocumentStore): Observable<readonly string[]> =>
+  watchPulls(store, [], async () => {
+    const { value } = await store.transact("readonly", [REPLICATION_TABLE], () =>
+      getRecord(REPLICATION_TABLE, OWNER_ID),
+    );
+    return Object.keys((value as OutboxOwner | undefined)?.held ?? {});
+  });
 
 /** A brand-wide document that is edited again under the new pairing is that pairing's write, and no longer foreign. */
 export function isForeignWrite(

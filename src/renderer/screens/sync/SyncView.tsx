@@ -45,6 +45,7 @@ export function SyncView(props: SyncViewProps) {
         {props.isDiskFull && <Notice tone="destructive" text={t.errorDiskFull} />}
         {refusal && <Notice tone="warning" text={t.syncTurnedAway} figure={refusal} />}
         {props.isAwaitingUpdate && <Notice tone="warning" text={t.syncAwaitsUpdate} />}
+        {props.isAwaitingPairing && <Notice tone="warning" text={t.syncAwaitsPairing} />}
         {props.isCompared === false && <Notice tone="warning" text={t.syncNotCompared} />}
         {!status.startedAt && <StoppedNotice {...props} />}
         {refused.length > 0 && <RefusedWrites rows={refused} mayDismiss={mayManage} onDismiss={dismiss} />}

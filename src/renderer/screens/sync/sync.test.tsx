@@ -6,6 +6,7 @@ import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import { appError, type ErrorCode } from "#shared/errors.ts";
 import { bindReplication } from "#ui/boot/replication.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
+import { claimOutbox } from "#ui/db/replication/foreign-writes.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import { stopReplication } from "#ui/db/replication/replication.ts";
 import { diskFull } from "#ui/db/store/full-disk.ts";
@@ -142,6 +143,17 @@ test("work that head office cannot read yet is to be waited for, and a connectio
   expect(container.textContent).toContain(`${WORDS.syncWaitingCard}1`);
   expect(container.textContent).not.toContain(WORDS.syncRefusedTitle);
   expect(container.textContent).toContain(`${WORDS.syncTurnedAway} NOT_AUTHENTICATED`);
+  remove();
+});
+
+test("work of a branch with which the till was paired before is named as such, because it is not sent here", async () => {
+  await database.customers.insert(documentFor("customers", { id: "c", brandId: "b" }));
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  await claimOutbox(database, { brandId: "b", storeId: "s" });
+  await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncWaitingCard}1`));
+  expect(container.textContent).not.toContain(WORDS.syncAwaitsPairing);
+  await claimOutbox(database, { brandId: "b", storeId: "another" });
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.syncAwaitsPairing));
   remove();
 });
 

@@ -3,6 +3,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import type { ErrorCode } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
+import { foreignRowIds$ } from "#ui/db/replication/foreign-writes.ts";
 import { allLeftOut$ } from "#ui/db/replication/pull-state.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
@@ -36,6 +37,8 @@ export interface SyncScreenModel {
   readonly isCompared: boolean | undefined;
   /** Some of them cannot be sent before head office or this till is updated. */
   readonly isAwaitingUpdate: boolean;
+  /** Some of them belong to another branch, with which this till was paired before. */
+  readonly isAwaitingPairing: boolean;
   /** Nothing that arrives can be stored, whatever the state of the connection. */
   readonly isDiskFull: boolean;
   readonly refused: readonly RefusedWrite[];
@@ -52,6 +55,7 @@ export function useSyncScreen(): SyncScreenModel {
   const { can } = useSession();
   const { waiting, refused: rows } = usePendingWrites();
   const refused = rows.map((row) => ({ ...row, failureCode: listedCodeOf(row) }));
+  const foreignIds = useTolerantStream("the writes of an earlier pairing", foreignRowIds$, true) ?? [];
   const brand = useBrand();
   const zone = useStoreZone();
   const labels = useTolerantStream(
@@ -62,6 +66,7 @@ export function useSyncScreen(): SyncScreenModel {
   return {
     status: useReplication(),
     isAwaitingUpdate: waiting.some(({ failureCode }) => awaitsUpdate(failureCode)),
+    isAwaitingPairing: waiting.some(({ id }) => foreignIds.includes(id)),
     isCompared: useIsCompared(),
     isDiskFull: useDiskFull(),
     refused: refused.map(({ id, collectionName, documentId, failureCode }) => ({

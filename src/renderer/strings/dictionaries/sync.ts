@@ -93,6 +93,8 @@ const en = {
     "This till has not finished comparing its data with head office. Unsent work from a restored backup is only counted and sent after that, so keep the till on and connected.",
   syncAwaitsUpdate:
     "Head office cannot read some of this till's work yet, because one of the two was updated before the other. Do not enter it again: it is kept here, and sent by itself after the next update.",
+  syncAwaitsPairing:
+    "Some of the unsent work belongs to another branch, with which this till was paired before. It is kept here, and sent only after pairing with that branch again.",
   syncUnreadableTitle: "Records that this till cannot read",
   syncUnreadableIntro:
     "Head office has them from a newer version of the till. Install the newest version, and they arrive by themselves. If they are still listed after that, send this list to head office.",
@@ -208,6 +210,8 @@ const fa: Translated<typeof en> = {
     "مقایسهٔ داده‌های این صندوق با دفتر مرکزی هنوز تمام نشده است. کارهای ارسال‌نشدهٔ پشتیبانِ بازیابی‌شده پس از آن شمرده و فرستاده می‌شوند؛ صندوق را روشن و وصل نگه دارید.",
   syncAwaitsUpdate:
     "دفتر مرکزی هنوز نمی‌تواند بخشی از کارهای این صندوق را بخواند، چون یکی از آن دو زودتر به‌روز شده است. دوباره ثبتشان نکنید؛ همین‌جا می‌مانند و پس از به‌روزرسانی بعدی خودبه‌خود فرستاده می‌شوند.",
+  syncAwaitsPairing:
+    "بخشی از کارهای ارسال‌نشده مال شعبهٔ دیگری است که این صندوق پیش‌تر با آن جفت بود. همین‌جا محفوظ می‌ماند و فقط پس از جفت شدن دوباره با همان شعبه ارسال می‌شود.",
   syncUnreadableTitle: "اطلاعاتی که این صندوق نمی‌تواند بخواند",
   syncUnreadableIntro:
     "این‌ها با نسخهٔ تازه‌تری از صندوق نوشته شده و در دفتر مرکزی است. تازه‌ترین نسخه را نصب کنید تا خودبه‌خود برسند. اگر پس از آن هم در فهرست ماندند، این فهرست را برای دفتر مرکزی بفرستید.",
@@ -323,6 +327,8 @@ const ur: Translated<typeof en> = {
     "اس ٹرمینل نے ابھی اپنے ڈیٹا کا ہیڈ آفس سے موازنہ مکمل نہیں کیا۔ بحال کیے گئے بیک اپ کا نہ بھیجا گیا کام اس کے بعد ہی گنا اور بھیجا جاتا ہے، اس لیے ٹرمینل کو چالو اور منسلک رکھیں۔",
   syncAwaitsUpdate:
     "ہیڈ آفس ابھی اس ٹرمینل کا کچھ کام نہیں پڑھ سکتا، کیونکہ دونوں میں سے ایک پہلے اپڈیٹ ہو گیا ہے۔ اسے دوبارہ درج نہ کریں: وہ یہیں محفوظ ہے اور اگلی اپڈیٹ کے بعد خود بھیج دیا جائے گا۔",
+  syncAwaitsPairing:
+    "نہ بھیجے گئے کام کا کچھ حصہ دوسری برانچ کا ہے، جس سے یہ ٹرمینل پہلے پیئر تھا۔ وہ یہیں محفوظ ہے اور اسی برانچ سے دوبارہ پیئر ہونے کے بعد ہی بھیجا جائے گا۔",
   syncUnreadableTitle: "وہ ریکارڈ جو یہ ٹرمینل نہیں پڑھ سکتا",
   syncUnreadableIntro:
     "یہ پروگرام کے نئے ورژن سے لکھے گئے اور ہیڈ آفس کے پاس ہیں۔ تازہ ترین ورژن انسٹال کریں تو خود آ جائیں گے۔ اس کے بعد بھی یہاں رہیں تو یہ فہرست ہیڈ آفس کو بھیجیں۔",
