@@ -37,12 +37,6 @@ export function onLangChange(listener: (lang: Lang) => void): () => void {
 
 export const isRtl = (lang: Lang = current): boolean => lang === "fa";
 
-export function registerStrings(texts: Readonly<Record<Lang, Texts>>): void {
-  for (const lang of ["en", "fa"] as const) {
-    for (const [key, text] of Object.entries(texts[lang])) dicts[lang].set(key, text);
-  }
-}
-
 /** A host's own wording, for all languages. Returns the release function, which leaves later overrides alone. */
 export function setStringOverrides(texts: Texts): () => void {
   const entries = Object.entries(texts);
@@ -56,21 +50,14 @@ export const hasKey = (key: string): boolean => dicts[current].has(key) || dicts
 
 export const hasPersian = (key: string): boolean => dicts.fa.has(key);
 
-/** A numeric `n` chooses the key's ".one" or ".many" form where there is one. A key without a text shows as itself. */
+/** An `n` of 1 chooses the key's ".one" form where there is one. A key without a text shows as itself. */
 export function t(key: string, vars?: Readonly<Record<string, string | number>>): string {
-  const plural = typeof vars?.n === "number" ? `${key}.${vars.n === 1 ? "one" : "many"}` : key;
-  const form = hasKey(plural) ? plural : key;
+  const form = vars?.n === 1 && hasKey(`${key}.one`) ? `${key}.one` : key;
   const text = overrides.get(form) ?? overrides.get(key) ?? dicts[current].get(form) ?? dicts.en.get(form) ?? key;
   if (!vars) return text;
   return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(vars, name) ? String(vars[name]) : placeholder,
   );
-}
-
-/** Always in ASCII digits. Without `decimals`, at most six and no trailing zeros. */
-export function fmtNum(value: number, decimals?: number): string {
-  if (!Number.isFinite(value)) return "-";
-  return decimals === undefined ? String(Number(value.toFixed(6))) : value.toFixed(decimals);
 }
 
 /** Keeps sizes and codes in their own order inside a right-to-left sentence. */

@@ -1,17 +1,7 @@
 import * as fc from "fast-check";
 import { afterEach, expect, test, vi } from "vitest";
 import { builtInDictionaries } from "#pattern/strings/built-in.ts";
-import {
-  fmtNum,
-  getLang,
-  ltr,
-  onLangChange,
-  registerStrings,
-  setLang,
-  setStringOverrides,
-  t,
-  withLang,
-} from "#pattern/strings/lookup.ts";
+import { getLang, ltr, onLangChange, setLang, setStringOverrides, t, withLang } from "#pattern/strings/lookup.ts";
 import {
   localizeBuilt,
   optHint,
@@ -28,24 +18,18 @@ import { anyParams } from "#pattern/testing/any-params.ts";
 
 afterEach(() => setLang("fa"));
 
-test("a lookup prefers overrides, then the plural form, then the current language", () => {
-  registerStrings({
-    en: { "test.count": "{n} thing {x}", "test.count.many": "{n} things" },
-    fa: { "test.count": "{n} چیز {x}" },
-  });
-  expect([t("test.count", { n: 1 }), t("test.count", { n: 2 }), t("test.count", { n: "2", x: "$&" })]).toEqual([
-    "1 چیز {x}",
-    "2 things",
-    "2 چیز $&",
-  ]);
+test("a lookup prefers overrides, then the form for one, and fills in what it is given", () => {
+  setLang("en");
+  const filled = (n: number | string) => t("start.filledToast", { n }).slice(0, 14);
+  expect([filled(1), filled(2), filled("$&")]).toEqual(["One group was ", "2 groups were ", "$& groups were"]);
   expect(t("no {such} {toString}", { such: "key" })).toBe("no key {toString}");
 
-  const releaseFirst = setStringOverrides({ "test.count": "first" });
-  const releaseSecond = setStringOverrides({ "test.count": "second" });
+  const releaseFirst = setStringOverrides({ "start.filledToast": "first" });
+  const releaseSecond = setStringOverrides({ "start.filledToast": "second" });
   releaseFirst();
-  expect(t("test.count", { n: 2 })).toBe("second");
+  expect(filled(1)).toBe("second");
   releaseSecond();
-  expect(t("test.count", { n: 2 })).toBe("2 things");
+  expect(filled(2)).toBe("2 groups were ");
 });
 
 test("listeners are notified only of real changes, and a temporary language is restored", () => {
@@ -60,8 +44,7 @@ test("listeners are notified only of real changes, and a temporary language is r
   expect(listener.mock.calls).toEqual([["en"]]);
 });
 
-test("numbers are formatted, and composed names are translated part by part", () => {
-  expect([fmtNum(1.5), fmtNum(1 / 3), fmtNum(2, 2), fmtNum(Infinity)]).toEqual(["1.5", "0.333333", "2.00", "-"]);
+test("composed names are translated part by part", () => {
   expect(trLabel("Back side column, left, lane 2")).toBe("ستون کناری پشت، چپ، ردیف 2");
   expect(trLabel("Sleeve (aasteen) 2, lane 1")).toBe("آستین 2، ردیف 1");
   expect(["Border 12", "border", "Rose"].map((name) => tileName({ name }))).toEqual(["حاشیهٔ 12", "border", "Rose"]);

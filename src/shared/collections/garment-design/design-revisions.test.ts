@@ -2,15 +2,13 @@ import { expect, test } from "vitest";
 import {
   garmentDesignChanged,
   isGarmentDesignWithinSize,
-  latestGarmentDesign,
   nextGarmentDesignRevision,
 } from "#shared/collections/garment-design/design-revisions.ts";
 
 test("revisions count up from the highest, and the first design of a garment is the first revision", () => {
   expect(nextGarmentDesignRevision([])).toBe(1);
   expect(nextGarmentDesignRevision([2, 5, 1])).toBe(6);
-  expect(latestGarmentDesign([{ designRevision: 2 }, { designRevision: 5 }])).toEqual({ designRevision: 5 });
-  expect(garmentDesignChanged(latestGarmentDesign([]), "key")).toBe(true);
+  expect(garmentDesignChanged(undefined, "key")).toBe(true);
   expect(garmentDesignChanged({ drawingKey: "key" }, "key")).toBe(false);
 });
 

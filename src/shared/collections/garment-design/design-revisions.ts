@@ -3,11 +3,6 @@ import { MAX_GARMENT_DESIGN_JSON_CHARS } from "#shared/constants/patterns.ts";
 
 export const FIRST_GARMENT_DESIGN_REVISION = 1;
 
-/** Returns the garment's current design. */
-export const latestGarmentDesign = <D extends Pick<GarmentDesign, "designRevision">>(
-  designs: readonly D[],
-): D | undefined => designs.toSorted((a, b) => b.designRevision - a.designRevision)[0];
-
 export const nextGarmentDesignRevision = (revisions: readonly number[]): number =>
   Math.max(FIRST_GARMENT_DESIGN_REVISION - 1, ...revisions) + 1;
 

@@ -42,7 +42,7 @@ export const paramProperty = () =>
     additionalProperties: false,
   });
 
-export const assignmentProperty = () =>
+const assignmentProperty = () =>
   fragment({
     type: "object",
     properties: {
@@ -133,7 +133,7 @@ export const tileProperty = () =>
 const tileUnitsProperty = (description: string) =>
   fragment({ type: "number", minimum: MIN_TAPPE_TILE_UNITS, maximum: MAX_TAPPE_TILE_UNITS, description });
 
-export const tileMetaProperty = () =>
+const tileMetaProperty = () =>
   fragment({
     type: "object",
     properties: {
