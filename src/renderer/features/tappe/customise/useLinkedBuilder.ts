@@ -88,6 +88,7 @@ export function useLinkedBuilder({ editor, set, tiles, fields, readOnly = false 
     activeGroupId: groups.find(({ itemIds }) => itemIds.includes(selectedId))?.id ?? null,
     readOnly,
     isDefault: isActiveDefault(set),
+    showsSamples: editor.rules === undefined,
     onShowLinks: (isShown) => handle?.store.setShowLinks(isShown),
     onAliases: (codeAliases) => editor.bindSizesAndCodes({ codeAliases }),
     onParamBinding: (paramKey, fieldId) =>

@@ -19,7 +19,7 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
-type Shared = "fields" | "tiles" | "readOnly" | "onGroupBinding" | "onHoverGroup" | "onPickGroup";
+type Shared = "fields" | "tiles" | "readOnly" | "showsSamples" | "onGroupBinding" | "onHoverGroup" | "onPickGroup";
 
 /** The binding comes as its three values: the builder makes new binding objects on every change. */
 interface StripRowProps extends Pick<TillLinksPanelProps, Shared> {
@@ -100,7 +100,7 @@ export const StripRow = memo(function StripRow(props: StripRowProps) {
             disabled={readOnly}
             onChange={(chosen) => bind(chosen ? { source: "field", fieldId: chosen } : { source: "none" })}
           />
-          {fieldId && <Caption>{t.tdSampleNote}</Caption>}
+          {fieldId && props.showsSamples && <Caption>{t.tdSampleNote}</Caption>}
           {fieldId && group.variant && <Caption>{fill(t.tdGroupVariant, { v: group.variant })}</Caption>}
           {field && lacksLibrary(field) && <Problem>{t.tdFieldNoLibraryHelp}</Problem>}
           {emptyLibrary && (

@@ -43,6 +43,7 @@ function show(changes: Partial<TillLinksPanelProps>) {
     activeGroupId: null,
     readOnly: false,
     isDefault: true,
+    showsSamples: true,
     showLinks: false,
     onGroupBinding: vi.fn<() => void>(),
     onHoverGroup: vi.fn<() => void>(),
@@ -62,6 +63,14 @@ const textsOf = (selector: string) => all(selector).map(({ textContent }) => tex
 const labelled = (label: string) => all(`[aria-label="${label}"]`);
 const button = (text: string) => all("button").find(({ textContent }) => textContent === text);
 const press = (control: HTMLElement | undefined) => act(async () => control?.click());
+
+test.each([true, false])(
+  "the strip of a question is called a sample only where the canvas shows one (%s)",
+  (showsSamples) => {
+    show({ groupBindings: [asked("ring-1", "edge")], showsSamples });
+    expect(document.body.textContent.includes(t.tdSampleNote)).toBe(showsSamples);
+  },
+);
 
 const alias = { code: "ab", tileId: "7" };
 const laces = { lib: "laces" };

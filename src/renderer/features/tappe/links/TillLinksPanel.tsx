@@ -90,8 +90,8 @@ function SetChoiceRow(props: TillLinksPanelProps) {
 
 function StripsTab(props: TillLinksPanelProps) {
   const t = useStrings();
-  const { fields, tiles, readOnly, onGroupBinding, onHoverGroup, onPickGroup } = props;
-  const shared = { fields, tiles, readOnly, onGroupBinding, onHoverGroup, onPickGroup };
+  const { fields, tiles, readOnly, showsSamples, onGroupBinding, onHoverGroup, onPickGroup } = props;
+  const shared = { fields, tiles, readOnly, showsSamples, onGroupBinding, onHoverGroup, onPickGroup };
   return (
     <>
       <Label className="flex items-center gap-near">

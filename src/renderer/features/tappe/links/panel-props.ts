@@ -14,6 +14,8 @@ export interface TillLinksPanelProps extends TillLinks {
   readonly activeGroupId: string | null;
   readonly readOnly: boolean;
   readonly isDefault: boolean;
+  /** The canvas shows examples where a question decides, and not one garment's own strips. */
+  readonly showsSamples: boolean;
   readonly showLinks: boolean;
   /** `null` removes the binding. The three group callbacks should be stable references, so that rows can skip a render. */
   readonly onGroupBinding: (groupId: string, binding: GroupBinding | null) => void;
