@@ -48,7 +48,7 @@ it("offers the library's active tiles, then the default set's aliases before the
   expect(tileCodesOf(others, tiles, "cuffs")).toEqual([]);
 });
 
-it("summarises options, numbers and texts up to a limit", () => {
+it("summarises options, numbers and texts up to a limit, and says when there are more", () => {
   const field = (value: Partial<AppliedField>): AppliedField => ({
     fieldId: "f",
     inputType: "TEXT",
@@ -57,7 +57,8 @@ it("summarises options, numbers and texts up to a limit", () => {
   });
   const silk = { optionId: "o", label: "Silk", pricingType: "PER_UNIT", quantity: 2.5, unitLabel: "m" } as const;
   const fields = [{ selectedOptions: [silk] }, { numberValue: 0, unit: "cm" }, { textValue: "K1" }, { textValue: "x" }];
-  expect(summariseFields(fields.map(field), "decimal", 3)).toBe("Silk ×2.5 m · 0 cm · K1");
+  const summary = (limit: number) => summariseFields(fields.map(field), "decimal", limit);
+  expect([summary(3), summary(4)]).toEqual(["Silk ×2.5 m · 0 cm · K1 · …", "Silk ×2.5 m · 0 cm · K1 · x"]);
 });
 
 it("shows what is missing only after an attempt, and lets a corrected quantity pass", () => {
