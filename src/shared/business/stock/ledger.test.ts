@@ -42,7 +42,7 @@ test("unsent stock is the net quantity that this store's movements take out", ()
   expect([...unsentStockOf(rows, "store")]).toEqual([["variant", 2.5]]);
 });
 
-test("the stock note follows each line's sale", () => {
+test("the stock note follows each line's sale, or the exchange that gave it out", () => {
   const tracked = goodsLine(100, 1, { tracked: true, overrideApprovedByName: "Sana" });
   const garments = [
     goodsRow(1, tracked),
@@ -50,11 +50,13 @@ test("the stock note follows each line's sale", () => {
     goodsRow(3, tracked),
     goodsRow(4, goodsLine(100, 1)),
     garment(5, 100),
+    goodsRow(6, goodsLine(100, 1, { tracked: true, saleMovementId: "exchange_out4" })),
   ];
   const ledger = [
     row(1, "sale", 1, { sourceId: "g1" }),
     row(2, "sale", 1, { sourceId: "g2" }),
     row(3, "sale_cancelled", 1, { sourceId: "g2", cancelsMovementId: "sale2" }),
+    row(4, "exchange_out", 1),
   ];
   const note = deriveGoodsStockNote({ garments, ledger, pendingIds: new Set(["sale_cancelled3"]) });
   expect(note.lines.map(({ state, approvedByName }) => [state, approvedByName])).toEqual([
@@ -62,9 +64,12 @@ test("the stock note follows each line's sale", () => {
     ["put_back", undefined],
     ["none", undefined],
     ["untracked", undefined],
+    ["sold", undefined],
   ]);
   expect(note).toMatchObject({ belowZero: true, unsent: true, standing: true });
-  expect(deriveGoodsStockNote({ garments: garments.slice(1), ledger, pendingIds: new Set(["sale1"]) })).toMatchObject({
+  expect(
+    deriveGoodsStockNote({ garments: garments.slice(1, -1), ledger, pendingIds: new Set(["sale1"]) }),
+  ).toMatchObject({
     belowZero: false,
     unsent: false,
     standing: false,

@@ -39,10 +39,14 @@ export function deriveGoodsStockNote(order: {
   const ownRows = ledger.filter(({ sourceId }) => sourceId !== undefined && ids.includes(sourceId));
   const standing = new Set(outstandingGoodsSales(ledger, ids).map(({ sourceId }) => sourceId));
   const soldEver = new Set(ownRows.filter(({ reason }) => reason === "sale").map(({ sourceId }) => sourceId));
+  // Head office writes these, and only the order line says which one is its own.
+  const exchanges = new Set<string | undefined>(
+    ledger.filter(({ reason }) => reason === "exchange_out").map(({ id }) => id),
+  );
 
-  function stateOf(id: string, { tracked }: GoodsLine): GoodsStockState {
+  function stateOf(id: string, { tracked, saleMovementId }: GoodsLine): GoodsStockState {
     if (!tracked) return "untracked";
-    if (standing.has(id)) return "sold";
+    if (standing.has(id) || exchanges.has(saleMovementId)) return "sold";
     return soldEver.has(id) ? "put_back" : "none";
   }
 
