@@ -77,6 +77,7 @@ async function exportSvg() {
 test("the newest version is shown first, and an older one exports the same file a year later", async () => {
   const files = await open([version(2, "12"), version(1, "7")]);
   await exportSvg();
+  expect(document.body.textContent).toMatch(/\u2068\d+ × \d+\u2069/);
   act(() => document.querySelectorAll<HTMLElement>("[role=radio]")[1]?.click());
   await exportSvg();
   vi.setSystemTime(Date.now() + 365 * 86_400_000);

@@ -73,8 +73,8 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
               <ZoomStage picture={picture} focus={{ key: picture.url }} alt={t.gdSheetAlt} height="58vh" />
               <p className="text-xs text-muted-foreground">
                 {fill(t.gdSheetCaption, {
-                  w: Math.round(picture.width),
-                  h: Math.round(picture.height),
+                  // One value, so that the width comes first in every language, as in the builder.
+                  size: `${Math.round(picture.width)} × ${Math.round(picture.height)}`,
                   n: revision,
                   total: newest.designRevision,
                 })}
