@@ -2,6 +2,7 @@ import { describe, expect, it } from "vitest";
 import {
   type BrandDateSettings,
   dayIn,
+  dayForFiles,
   dayText,
   dayWithWeekdayText,
   instantIn,
@@ -27,6 +28,7 @@ describe("a day", () => {
       "03/21/2026",
       "21/03/2026",
     ]);
+    expect([IRAN, US].map((brand) => dayForFiles(day, brand))).toEqual(["1405-01-01", "2026-03-21"]);
   });
 
   it("has its names in the interface language", () => {

@@ -21,6 +21,10 @@ export interface BrandDateSettings {
 export const dayText = (day: BusinessDate, brand: BrandDateSettings): string =>
   formatCalendarDay(day, brand.calendarSystem, dateOrderFor(brand.countryCode));
 
+/** For a file and its name: the year comes first in every country. */
+export const dayForFiles = (day: BusinessDate, { calendarSystem }: Pick<BrandDateSettings, "calendarSystem">): string =>
+  formatCalendarDay(day, calendarSystem).replaceAll("/", "-");
+
 const instantDayText = (instant: string, brand: BrandDateSettings, zone: TradingZone): string =>
   formatInstantAsDayInZone(instant, brand.calendarSystem, zone, dateOrderFor(brand.countryCode));
 

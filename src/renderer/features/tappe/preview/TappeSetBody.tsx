@@ -17,10 +17,11 @@ import { useSheetPicture } from "#ui/features/tappe/sheet/sheet-picture.ts";
 import { SheetExportBar } from "#ui/features/tappe/sheet/SheetExportBar.tsx";
 import { ZoomStage } from "#ui/features/tappe/sheet/ZoomStage.tsx";
 import { usePatternLang } from "#ui/features/tappe/tappe-reads.ts";
-import { useBusinessDate } from "#ui/hooks/frame.ts";
+import { useBrand, useBusinessDate } from "#ui/hooks/frame.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { dayForFiles } from "#ui/utils/brand-dates.ts";
 
 /** Sharp in the side panel at twice the usual pixel density. */
 const PANEL_PICTURE_PX = 560;
@@ -157,8 +158,13 @@ const LatinList = ({ items }: { readonly items: readonly string[] }) =>
   ));
 
 function TappeExportBar({ resolution, exportName }: Ready & Pick<TappeSetBodyProps, "exportName">) {
+  const brand = useBrand();
   const today = useBusinessDate();
-  const { fileBase = today ? `tappe-set-${today}` : "tappe-set", orderNo, ...names } = exportName ?? {};
+  const {
+    fileBase = brand && today ? `tappe-set-${dayForFiles(today, brand)}` : "tappe-set",
+    orderNo,
+    ...names
+  } = exportName ?? {};
   const codes = answeredCodes(resolution, resolution.groups);
   return <SheetExportBar sheet={{ drawing: resolution, fileBase, orderNo }} paper={{ ...names, codes }} />;
 }

@@ -3,11 +3,12 @@ import { exportAi } from "#pattern/export/pdf.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
+import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { exportPng } from "#ui/images/export-png.ts";
 import type { SheetDrawing } from "#ui/images/sheet-pictures.ts";
-import { formatInstantAsDayInZone } from "#ui/utils/day-text.ts";
+import { dayForFiles } from "#ui/utils/brand-dates.ts";
 
 const PNG_WIDTH_PX = 2400;
 
@@ -35,8 +36,8 @@ export async function fileOf(
     return new Uint8Array(await picture.arrayBuffer());
   }
   const date = madeAt ? new Date(madeAt) : new Date(currentTime());
-  const day = brand && zone && formatInstantAsDayInZone(date.toISOString(), brand.calendarSystem, zone);
-  const meta = { ...exportMetaForSnapshot(drawing, drawing.built, { title, orderNo }), day: day?.replaceAll("/", "-") };
+  const day = brand && zone && dayForFiles(businessDateInZone(date.toISOString(), zone), brand);
+  const meta = { ...exportMetaForSnapshot(drawing, drawing.built, { title, orderNo }), day };
   return kind === "svg"
     ? new TextEncoder().encode(exportSvg(sheet, meta, date))
     : new Uint8Array(await exportAi(sheet, meta, date));
