@@ -1,7 +1,7 @@
 import { lineOverrideOf } from "#shared/business/stock/draft-stock.ts";
 import type { StockItem } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
-import type { DraftCloth, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { DraftCloth, DraftGarment, StockOverride } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { appError } from "#shared/errors.ts";
 import { newMovementIds, updateGarment } from "#ui/db/orders/draft-garments.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -46,6 +46,13 @@ export function clothFromChoice(choice: ClothChoice, held: DraftCloth | undefine
   };
 }
 
+/** On a repeated garment, "no cloth" is an answer too. */
+export const withClothChoice = (garment: DraftGarment, choice: ClothChoice | undefined): DraftGarment => ({
+  ...garment,
+  cloth: choice && clothFromChoice(choice, garment.cloth),
+  notCopied: garment.notCopied && { ...garment.notCopied, cloth: false },
+});
+
 /**
  * Cloth for a garment that is on an order already. The order's other garments are not counted: their cloth left the
  * stock when they were saved. `puttingBack` is what this garment's change returns to the stock.
@@ -70,7 +77,7 @@ export const setDraftCloth = (
   choice: ClothChoice,
 ): Promise<void> =>
   updateGarment(database, draftId, lineId, (garment) => {
-    if (!garment.goods) return { ...garment, cloth: clothFromChoice(choice, garment.cloth) };
+    if (!garment.goods) return withClothChoice(garment, choice);
     throw appError("VALIDATION_FAILED", "A goods line carries no cloth.", {
       field: "cloth",
       constraint: "beside_goods",
@@ -78,7 +85,7 @@ export const setDraftCloth = (
   });
 
 export const clearDraftCloth = (database: TillDatabase, draftId: string, lineId: string): Promise<void> =>
-  updateGarment(database, draftId, lineId, (garment) => ({ ...garment, cloth: undefined }));
+  updateGarment(database, draftId, lineId, (garment) => withClothChoice(garment, undefined));
 
 export const setDraftClothOverride = (
   database: TillDatabase,

@@ -5,6 +5,7 @@ import {
   garmentFor,
   withoutEarlierCustomers,
 } from "#shared/business/customers/from-profile.ts";
+import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
 import { withRenewedIdentity } from "#shared/collections/order-draft/draft-edits.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -187,10 +188,14 @@ export const notCopiedOf = ({ garments }: OrderDraft): { readonly options: numbe
   cloths: garments.filter(({ notCopied, cloth }) => notCopied?.cloth && !cloth).length,
 });
 
+/** Whoever dismisses the notice does without the cloth, and is not asked for it again. */
 export const forgetNotCopied = (database: TillDatabase, id: string): Promise<void> =>
   patchDraft(database, id, (draft) => ({
     ...draft,
-    garments: draft.garments.map((garment) => ({ ...garment, notCopied: undefined })),
+    garments: draft.garments.map(({ notCopied, typedCloth, ...garment }) => ({
+      ...garment,
+      typedCloth: notCopied?.cloth && clothPendingOf(typedCloth) === "fabric" ? undefined : typedCloth,
+    })),
   }));
 
 /** Sets or removes the trial day of the draft and of all its lines. */

@@ -1,7 +1,7 @@
 import type { DraftGarment, GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { clearDraftCloth, type ClothChoice, clothFromChoice, setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
+import { clearDraftCloth, type ClothChoice, setDraftCloth, withClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import { setEntry, updateGarment, withEditedEntry, withLineChanged } from "#ui/db/orders/draft-garments.ts";
 import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
 
@@ -49,7 +49,7 @@ export function useDraftEdits(
     chooseCloth: (lineId, choice) =>
       edit(
         lineId,
-        (garment) => ({ ...garment, cloth: choice && clothFromChoice(choice, garment.cloth) }),
+        (garment) => withClothChoice(garment, choice),
         (id) => (choice ? setDraftCloth(database, id, lineId, choice) : clearDraftCloth(database, id, lineId)),
         "a garment cloth could not be saved",
       ),

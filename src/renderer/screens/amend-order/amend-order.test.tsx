@@ -74,10 +74,15 @@ test("cloth that was deleted from the catalogue can be shortened", async () => {
   expect((await database.order_details.get(lineId))?.cloth?.quantity).toBe(1.5);
 });
 
-test("a duplicate says that it was made without the cloth", async () => {
+test("a duplicate says that it was made without the cloth, and is not saved until somebody chooses", async () => {
   await openShirt();
   await pressButton(t.orderDuplicateGarment);
   await vi.waitFor(() => expect(document.body.textContent).toContain(`${t.orderCopyDropped}silk`));
+  await pressButton(t.orderSaveGarment);
+  await untilShown(t.clothPendingFabric);
+  await pressButton(t.clothModeNone);
+  await pressButton(t.orderSaveGarment);
+  await untilShown(t.orderGarmentSaved);
 });
 
 test("changed sizes can be saved over the measurements that the garment was made from", async () => {

@@ -44,10 +44,11 @@ export const openStored = (garment: OrderDetail): OpenGarment => ({
 });
 
 export const openAddition = (
-  { entries, quantity, pricingTier, notes }: GarmentRecord,
+  { entries, quantity, pricingTier, notes, typedCloth }: GarmentRecord & Pick<OpenGarment, "typedCloth">,
   designSetId?: string,
 ): OpenGarment => ({
   record: { orderDetailId: newId(), entries, quantity, pricingTier, ...(notes && { notes }), designSetId },
+  typedCloth,
 });
 
 export const isRecordChanged = ({ record, opened }: OpenGarment): boolean =>

@@ -31,6 +31,12 @@ import { businessLineLabel } from "#ui/strings/labels.ts";
 
 const TODAY = todayBusinessDate(tradingZoneFor("IR", undefined, undefined));
 
+/** The folded section's header has the same words. */
+function chooseNoCloth(container: HTMLElement) {
+  const choices = [...container.querySelectorAll<HTMLElement>("[data-segmented] button")];
+  act(() => choices.find(({ textContent }) => textContent === WORDS.clothModeNone)?.click());
+}
+
 test("no scan is lost while the store is slow, and F10 checks the order with all of them", async () => {
   const { database, scan, press, stored } = await openScreen("retail");
   let answer: (() => void) | undefined;
@@ -365,8 +371,7 @@ test("cloth that is not picked yet stops the order until somebody decides, also 
   expect(dialog()).toBeNull();
   press("F10");
   await expect(vi.waitUntil(dialog, { timeout: 300 })).rejects.toThrow("Timed out");
-  const choices = [...container.querySelectorAll<HTMLElement>("[data-segmented] button")];
-  act(() => choices.find(({ textContent }) => textContent === WORDS.clothModeNone)?.click());
+  chooseNoCloth(container);
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
 });
@@ -380,8 +385,7 @@ test("half-typed cloth can be taken off the order also after cloth was switched 
   await act(() => database.brands.modify("brand", (brand) => ({ ...brand, inventorySettings: undefined })));
   press("F10");
   await untilShown(WORDS.clothPendingFabric);
-  const choices = [...container.querySelectorAll<HTMLElement>("[data-segmented] button")];
-  act(() => choices.find(({ textContent }) => textContent === WORDS.clothModeNone)?.click());
+  chooseNoCloth(container);
   press("F10");
   await untilShown(WORDS.paymentTakeAndPay);
   expect((await stored()).garments[0]?.typedCloth).toBeUndefined();
@@ -462,6 +466,36 @@ test("what a repeated garment lacks is still said when its order is recalled, un
   await click(WORDS.dismiss);
   await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.orderCopyNoCloth));
   expect((await stored()).garments).toMatchObject([{ quantity: 1 }]);
+});
+
+test("a garment repeated without its cloth from stock is not sold until somebody says that it needs none", async () => {
+  const { database, context, draftId, commitContext, press, container, click } = await openScreen("mens");
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  const ordered = documentFor("order_details", {
+    id: "g",
+    brandId: context.brandId,
+    orderId: "o",
+    quantity: 1,
+    appliedAttributes: [],
+    cloth: { kind: "stock", variantId: "silk", quantity: 2 },
+  });
+  const prices = { ...(await commitContext()), businessLine: "mens" } as const;
+  const copy = { ...(await copyForNewOrder(database, ordered, prices)), entries: SHIRT };
+  const noticeIsGone = () => vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.orderCopyNoCloth));
+
+  for (const answer of [async () => chooseNoCloth(container), () => click(WORDS.dismiss)]) {
+    await addConfiguredGarment(database, draftId, copy);
+    await untilShown(WORDS.orderCopyNoCloth);
+    press("F10");
+    await untilShown(WORDS.clothPendingFabric);
+    expect(dialog()).toBeNull();
+    await answer();
+    await noticeIsGone();
+    press("F10");
+    await untilShown(WORDS.paymentTakeAndPay);
+    press("Escape");
+    await vi.waitFor(() => expect(dialog()).toBeNull());
+  }
 });
 
 test("undoing the choice of a customer brings back a repeated garment's sizes, and chooses nobody else", async () => {

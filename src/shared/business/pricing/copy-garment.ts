@@ -9,7 +9,7 @@ import { type BusinessLineWorkflow, resolvePricingTier } from "#shared/business/
 import type { AppliedAttribute } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { entryHoldsAValue } from "#shared/collections/order-draft/draft-edits.ts";
-import type { GarmentEntry, ProfileNotice } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { GarmentEntry, ProfileNotice, TypedCloth } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { PricingTier } from "#shared/constants/catalogue.ts";
 
@@ -25,6 +25,8 @@ interface GarmentCopy extends GarmentProvenance {
   readonly pricingTier: PricingTier;
   readonly notes?: string;
   readonly dropped: readonly DroppedOption[];
+  /** After cloth from stock: still to be picked. Without it, a copy would be sold short of the cloth's price. */
+  readonly typedCloth?: TypedCloth;
   /** The answers that were left out because their questions have changed. Absent if there are none. */
   readonly profileNotices?: readonly ProfileNotice[];
 }
@@ -47,6 +49,7 @@ export function copyOfCommittedGarment(garment: OrderDetail, context: CopyContex
     ...(notes && { notes }),
     ...garmentProvenanceOf(garment),
     dropped,
+    ...(garment.cloth?.kind === "stock" && { typedCloth: {} }),
     ...(profileNotices.length > 0 && { profileNotices }),
   };
 }
