@@ -202,7 +202,7 @@ test("a restore needs a fitting file and this terminal's code, names the unsent 
   type(t.restorePassphrase, "x");
   await press(t.backupVerify);
   await shown(fill(t.restoreUnsent, { n: 1 }));
-  expect(["B2", "t1", " T1 "].map(mayRestore)).toEqual([false, false, true]);
+  expect(["B2", "t1", " T1 ", "T۱"].map(mayRestore)).toEqual([false, false, true, true]);
 
   act(() => host.push("backup:progress", { phase: "decrypting", done: 1, total: 1 }));
   await press(t.restoreGo);

@@ -3,6 +3,7 @@ import { toast } from "sonner";
 import type { BackupInspection } from "#bridge/backup.ts";
 import { invoke } from "#bridge/page/client.ts";
 import { documentDigests } from "#shared/backup/document-digests.ts";
+import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { restoreFile } from "#ui/db/backup/restore-file.ts";
 import { backupFailureText } from "#ui/features/backup/failure-text.ts";
@@ -74,7 +75,7 @@ export function useRestore(onFailed: () => void): Restore {
     inspection,
     deviceCode: terminal.deviceCode,
     typedCode,
-    mayProceed: inspection?.verdict === "ok" && typedCode.trim() === terminal.deviceCode,
+    mayProceed: inspection?.verdict === "ok" && foldDigitsToAscii(typedCode).trim() === terminal.deviceCode,
     // After a successful restore it stays true until the window has reloaded.
     isWorking: task.isBusy || restored !== undefined,
     restored,
