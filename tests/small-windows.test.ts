@@ -6,6 +6,9 @@ import { laterScenes } from "./screenshots/later-scenes.ts";
 import { callForTrials, dialogScenes, recordsIn, routeScenes, show } from "./screenshots/scenes.ts";
 import { findLayoutFaults, SMALL_WINDOWS, waitUntilStill } from "./screenshots/window.ts";
 
+/** A screen with a fault leaves its picture here. */
+const PICTURES = join(import.meta.dirname, "..", "artefacts", "small-windows");
+
 /** Apart from the digits under a previewed barcode: their boxes are larger than what is drawn in them. */
 const UNREACHABLE = /^(?:scrolls sideways|too low to scroll|cut off(?!: <\w+> \d$)|overlap|the whole window scrolls)/;
 
@@ -28,19 +31,21 @@ test.concurrent.for(["US", "PK"] as const)(
     const filled = [...dialogScenes(records), ...laterScenes(records)].filter(({ name }) => FILLED.test(name));
 
     const faults: string[] = [];
+    const sizes = [...SMALL_WINDOWS];
     for (const scene of [...routeScenes(records), ...filled]) {
       await show(scene, manager);
-      for (const size of SMALL_WINDOWS) {
-        await page.setViewportSize(size);
-        await waitUntilStill(page);
-        const picture = `${country}-${scene.name}-${size.width}.png`;
-        await page.screenshot({
-          path: join(import.meta.dirname, "..", "artefacts", "small-windows", picture),
-          animations: "disabled",
-        });
+      for (const size of sizes) {
+        if (size.width !== page.viewportSize()?.width) {
+          await page.setViewportSize(size);
+          await waitUntilStill(page);
+        }
         const found = (await findLayoutFaults(page)).filter((fault) => UNREACHABLE.test(fault));
+        const picture = `${country}-${scene.name}-${size.width}.png`;
+        if (found.length > 0) await page.screenshot({ path: join(PICTURES, picture), animations: "disabled" });
         faults.push(...found.map((fault) => `${scene.name}, ${size.width} wide: ${fault}`));
       }
+      // The next scene opens in the size that this one ended with.
+      sizes.reverse();
     }
     expect(faults).toEqual([]);
   },

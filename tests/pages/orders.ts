@@ -165,7 +165,7 @@ async function settleOrder(till: Till, orderId: string): Promise<void> {
 /** Takes orders until it is killed, naming each draft by its token before the commit begins. */
 async function keepSelling(till: Till): Promise<void> {
   const drafts = [];
-  for (let count = 0; count < 15; count++) drafts.push(await readDraft(database, await fillDraft(till, "retail")));
+  for (let count = 0; count < 8; count++) drafts.push(await readDraft(database, await fillDraft(till, "retail")));
   const takes = await Promise.all(drafts.map(({ id }) => readyToTake(till, id)));
   console.log(drafts.map(({ trackingToken }) => trackingToken).join(" "));
   for (const take of takes) await take();

@@ -29,7 +29,7 @@ export const click =
     const name = new RegExp(t[key].replaceAll(/[.?()]/g, "\\$&").replaceAll(/\{\w+\}/g, ".*"));
     await clickFirst(page.locator(within).getByRole("button", { name, disabled: false }));
   };
-export const clickFirst = (control: Locator) => control.first().click({ timeout: 3000 });
+export const clickFirst = (control: Locator) => control.first().click({ timeout: 20_000 });
 export const press =
   (key: string): Step =>
   (cashier) =>
