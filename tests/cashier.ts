@@ -151,7 +151,11 @@ export class Cashier {
 
   /** Signing in does not wait for the first replication to end. */
   async waitUntilPulled(): Promise<void> {
-    await vi.waitUntil(async () => (await collectionsPulled(this.page)) >= COLLECTION_NAMES.length, WAIT);
+    await vi.waitUntil(async () => (await collectionsPulled(this.page)) >= COLLECTION_NAMES.length, {
+      ...WAIT,
+      // Looking takes as long as pulling a page of documents.
+      interval: 250,
+    });
   }
 
   // ── Taking an order ────────────────────────────────────────────────────────
@@ -226,11 +230,16 @@ export class Cashier {
 
   /** Chooses the named option of the focused select. */
   async chooseOption(name: string): Promise<void> {
+    const options = this.page.getByRole("option", { disabled: false });
     await this.press("Enter");
-    const focused = this.page.locator("[role=option]:focus");
-    await focused.waitFor();
+    await this.page.locator("[role=option]:focus").waitFor();
     await this.press("Home");
-    await vi.waitUntil(async () => (await focused.innerText()).trim() === name || this.press("ArrowDown"), WAIT);
+    // The focus follows a frame after the key. A key before that would pass the option.
+    for (let at = 0; ; at++) {
+      await this.waitForFocus(options.nth(at));
+      if ((await options.nth(at).innerText()).trim() === name) break;
+      await this.press("ArrowDown");
+    }
     await this.press("Enter");
     await this.page.getByRole("listbox").waitFor({ state: "hidden" });
   }

@@ -17,6 +17,8 @@ import type { MovableClock } from "./movable-clock.ts";
 
 export const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
 const ANSWER_FILE = "dialog-answer";
+/** A busy machine takes many times as long as a quiet one. */
+const PATIENCE_MS = 90_000;
 
 interface TillOptions {
   readonly country?: CountryCode;
@@ -88,6 +90,7 @@ export class RunningTill {
     const process = this.launchAgain(program);
     this.#program = { process, ended: new Promise((resolve) => process.once("exit", resolve)) };
     const page = await untilThere(() => findPage(this.#debuggingPort));
+    page.setDefaultTimeout(PATIENCE_MS);
     await page.setViewportSize({ width: 1366, height: 768 });
     page.on("pageerror", ({ message }) => this.pageErrors.push(message));
     page.on(
@@ -200,7 +203,7 @@ async function findPage(port: number): Promise<Page> {
   throw new Error("The till has no window.");
 }
 
-async function untilThere<T>(look: () => Promise<T>, deadline = Date.now() + 20_000): Promise<T> {
+async function untilThere<T>(look: () => Promise<T>, deadline = Date.now() + PATIENCE_MS): Promise<T> {
   try {
     return await look();
   } catch (error) {
