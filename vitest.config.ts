@@ -1,9 +1,36 @@
 import { availableParallelism } from "node:os";
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
+
+/** Whole days and lives by chance, in Node alone. */
+const RANDOM_DAYS = ["tests/fiscal-day.test.ts", "tests/pages/**/*.test.ts"];
+
+const NEED_A_DOCUMENT = [
+  "src/renderer/builder/**/*.test.ts",
+  "src/renderer/db/fiscal/queue.test.ts",
+  "src/renderer/features/alerts/alert-store.test.ts",
+];
+
+/** Waits of one second, the default, fail by chance on a busy machine. */
+const PATIENT = { setupFiles: ["tests/patient-waits.ts"], expect: { poll: { timeout: 15_000 } } };
+
+/** The files that take longest. In a fresh checkout nothing else tells them from short ones. */
+const LONG_FILES =
+  /\/(?:simulation|order-life|build-shop|chromium-shell|week|backup|printing|small-windows|papers|amend-order|stranger|first-morning)\.test\.ts$/;
+
+/** Starts the longest files of each group first, so that none runs alone at its end. */
+class LongFilesFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId }: TestSpecification) => LONG_FILES.test(moduleId);
+    const sorted = await super.sort(files);
+    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))];
+  }
+}
 
 export default defineConfig({
   test: {
     silent: "passed-only",
+    sequence: { sequencer: LongFilesFirst },
     projects: [
       {
         test: {
@@ -16,19 +43,31 @@ export default defineConfig({
       {
         test: {
           name: "host",
-          include: ["src/main/**/*.test.ts", "dev/**/*.test.ts", "tools/**/*.test.ts"],
+          include: ["src/main/**/*.test.ts", "dev/**/*.test.ts", "tools/**/*.test.ts", ...RANDOM_DAYS],
           environment: "node",
+          ...PATIENT,
           // Disks and threads are slow on a busy machine.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+        },
+      },
+      {
+        test: {
+          // What the pages do without a document, whose stand-in takes a second to load.
+          name: "records",
+          include: ["src/renderer/**/*.test.ts"],
+          exclude: NEED_A_DOCUMENT,
+          environment: "node",
+          ...PATIENT,
           testTimeout: 30_000,
-          hookTimeout: 30_000,
         },
       },
       {
         test: {
           name: "pages",
-          include: ["src/renderer/**/*.test.{ts,tsx}", "src/print/**/*.test.{ts,tsx}"],
+          include: ["src/renderer/**/*.test.tsx", "src/print/**/*.test.{ts,tsx}", ...NEED_A_DOCUMENT],
           environment: "happy-dom",
-          setupFiles: ["src/renderer/testing/wait-timeout.ts"],
+          ...PATIENT,
           testTimeout: 30_000,
         },
       },
@@ -36,11 +75,14 @@ export default defineConfig({
         test: {
           name: "till",
           include: ["tests/**/*.test.ts"],
+          exclude: RANDOM_DAYS,
           environment: "node",
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          // Each file has its own head office, folders and ports, and a browser that takes about two cores.
-          maxWorkers: Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2))),
+          ...PATIENT,
+          // Limits are for tests that hang. A busy machine takes four times as long as a quiet one.
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
+          // Each file has its own head office, folders and ports, and a browser that takes more than one core.
+          maxWorkers: Math.max(1, Math.min(5, Math.floor(availableParallelism() * 0.65))),
           // After the other projects, which use every core.
           sequence: { groupOrder: 1 },
         },

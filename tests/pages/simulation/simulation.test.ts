@@ -35,7 +35,7 @@ test.each([
     const report = failures
       .slice(0, 5)
       .map(({ seed, problems }) => [`SEED=${seed}`, ...problems.slice(0, 5)].join("\n  "));
-    const again = "To run one alone: SEED=… npx vitest run --project till simulation";
+    const again = "To run one alone: SEED=… npx vitest run simulation";
     expect(failures.length, `${failures.length} of ${seeds.length} seeds failed. ${again}\n${report.join("\n")}`).toBe(
       0,
     );
