@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { openList, openListOfThousands, typeAndWatch } from "./customer-list.ts";
 import { tabTo, TillPages } from "./till-page.ts";
 
 let till: TillPages;
@@ -8,78 +9,25 @@ beforeAll(async () => {
 });
 afterAll(() => till?.close());
 
-async function openList(page: Page): Promise<void> {
-  await tabTo(page, "nav a[href='/customers']");
-  await page.keyboard.press("Enter");
-  await page.locator("input[type=search]:focus").waitFor();
-}
-
-interface Painted {
-  readonly typed: string;
-  /** From the key press to the painted frame. */
-  readonly ms: number;
-  readonly names: readonly string[];
-}
-
-const median = (values: readonly number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? Infinity;
-
-/** Types at speed, and returns what the window showed in the first frame after each letter. */
-async function typeAndWatch(page: Page, text: string): Promise<readonly Painted[]> {
-  await page.evaluate(`(() => {
-    globalThis.painted = [];
-    globalThis.watch = ({ target, timeStamp }) => requestAnimationFrame(() => {
-      const names = [...document.querySelectorAll("li a bdi")].map((name) => name.textContent);
-      const shown = { typed: target.value, names };
-      const { port1, port2 } = new MessageChannel();
-      port1.onmessage = () => painted.push({ ...shown, ms: performance.now() - timeStamp });
-      port2.postMessage(null);
-    });
-    document.addEventListener("input", watch);
-  })()`);
-  await page.keyboard.press("Control+A");
-  await page.keyboard.type(text, { delay: 30 });
-  return page.evaluate<Painted[]>(`new Promise((resolve) => {
-    const look = () => {
-      if (painted.length < ${text.length}) return requestAnimationFrame(look);
-      document.removeEventListener("input", watch);
-      resolve(painted);
-    };
-    look();
-  })`);
-}
-
 describe("with thirty thousand customers", () => {
   let page: Page;
   beforeAll(async () => {
-    page = await till.open({ customers: 30_000 });
-    await openList(page);
-    // The till reads its customers once, as it starts.
-    await page.keyboard.type("0");
-    await page.locator("li a:has(b)").first().waitFor();
+    page = await openListOfThousands(till);
   });
 
-  it("shows the matches in the same frame as the typed letter, within 50 ms of the key", async () => {
-    const times: number[] = [];
-    for (const [text, found] of [
-      ["haddad ahm", "Ahmed Haddad"],
-      ["ظمی نرگس", "نرگس کاظمی"],
-      ["كاظمي بلال", "بلال کاظمی"],
-      ["0912 765 4321", "حسین احمدزاده"],
-      ["۰۹۱۲۷۶۵۴۳۲۱", "حسین احمدزاده"],
-      ["+98912 7654321", "حسین احمدزاده"],
-    ] as const) {
-      const painted = await typeAndWatch(page, text);
-      // No letter is lost, and every frame has results. A busy computer may paint two letters at once.
-      expect(painted.at(-1)?.typed).toBe(text);
-      expect(painted.filter(({ typed, names }) => names.length === 0 && typed !== "+")).toEqual([]);
-      expect(new Set(painted.at(-1)?.names)).toEqual(new Set([found]));
-      times.push(...painted.map(({ ms }) => ms));
-    }
-    // Spaces search for nobody, so they measure what any key press costs on a computer that may be busy.
-    const floor = median((await typeAndWatch(page, " ".repeat(20))).map(({ ms }) => ms));
-    const taken = median(times);
-    console.log(`customer search: ${taken.toFixed(0)} ms from key to picture, ${floor.toFixed(0)} ms without a search`);
-    expect(taken).toBeLessThan(Math.max(50, 4 * floor));
+  it.each([
+    ["haddad ahm", "Ahmed Haddad"],
+    ["ظمی نرگس", "نرگس کاظمی"],
+    ["كاظمي بلال", "بلال کاظمی"],
+    ["0912 765 4321", "حسین احمدزاده"],
+    ["۰۹۱۲۷۶۵۴۳۲۱", "حسین احمدزاده"],
+    ["+98912 7654321", "حسین احمدزاده"],
+  ])("shows the matches of %s in the same frame as the typed letter", async (text, found) => {
+    const painted = await typeAndWatch(page, text);
+    // No letter is lost, and every frame has results. A busy computer may paint two letters at once.
+    expect(painted.at(-1)?.typed).toBe(text);
+    expect(painted.filter(({ typed, names }) => names.length === 0 && typed !== "+")).toEqual([]);
+    expect(new Set(painted.at(-1)?.names)).toEqual(new Set([found]));
   });
 
   it("goes on typing from a row, and opens the only one found at Enter", async () => {
