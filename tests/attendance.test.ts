@@ -2,13 +2,15 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { STAFF_PASSWORD } from "#dev/head-office/start.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
+import { clockForOneDay } from "./movable-clock.ts";
 import { startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000 };
 
 test("people clock in from the reminder, the clock and a staff switch; a manager corrects, clocks out and marks leave", async () => {
+  const clock = clockForOneDay();
   // The shop's own history ends three days ago, so everybody is out.
-  const till = await startTill({ country: "AE", now: Date.now() - 3 * 86_400_000 });
+  const till = await startTill({ country: "AE", clock, now: Date.now() - 3 * 86_400_000 });
   onTestFinished(() => till.stop());
   const { archive } = till.office;
   const [first, second] = archive.all("users").filter(({ role }) => role === "cashier");

@@ -5,6 +5,7 @@ import { businessDateInZone, businessDateRangeInZone, shiftBusinessDate } from "
 import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { Cashier } from "./cashier.ts";
+import { clockForOneDay } from "./movable-clock.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000 };
@@ -12,7 +13,8 @@ const ZONE = tradingZoneFor("AE");
 const dirham = (fils: number) => money(fils, "AED");
 
 test("a manager closes a day of two tills offline, files it again after a refusal, and corrects the count", async () => {
-  const till = await startTill({ country: "AE", now: Date.now() - 4 * 86_400_000 });
+  const clock = clockForOneDay();
+  const till = await startTill({ country: "AE", clock, now: Date.now() - 4 * 86_400_000 });
   onTestFinished(() => till.stop());
   const { archive } = till.office;
   const businessDate = shiftBusinessDate(businessDateInZone(new Date().toISOString(), ZONE), -1);

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { Page } from "playwright-core";
-import { vi } from "vitest";
+import { onTestFinished, vi } from "vitest";
 
 const PAGE_SHIFT = "globalThis.clockShiftMs";
 
@@ -66,6 +66,13 @@ export class MovableClock {
     this.#shiftMs = Date.parse(instant) - this.#RealDate.now();
     replaceFile(this.#shiftFile, String(this.#shiftMs));
   }
+}
+
+/** For a test that reads the till's date: no midnight comes while it runs. */
+export function clockForOneDay(): MovableClock {
+  const clock = new MovableClock("2026-06-10T08:00:00Z");
+  onTestFinished(() => clock.stop());
+  return clock;
 }
 
 const installation = (shift: string) => `globalThis.Date = (${shiftedDate.toString()})(Date, ${shift});`;

@@ -9,6 +9,7 @@ import { businessDateInZone, shiftBusinessDate } from "#shared/utils/business-da
 import { groupBy } from "#shared/utils/group-by.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { Cashier } from "./cashier.ts";
+import { clockForOneDay } from "./movable-clock.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
 const LONG = 180_000;
@@ -60,7 +61,7 @@ function prepareOrders({ office: { archive } }: RunningTill, country: CountryCod
 }
 
 async function openShop(country: CountryCode) {
-  const till = await startTill({ country });
+  const till = await startTill({ country, clock: clockForOneDay() });
   onTestFinished(() => till.stop());
   const orders = prepareOrders(till, country);
   const cashier = await Cashier.pairAndSignIn(till, "store_manager");
