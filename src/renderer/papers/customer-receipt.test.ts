@@ -53,10 +53,13 @@ describe("lines", () => {
     const brand = { inventorySettings: { ...DEFAULT_INVENTORY_SETTINGS, returnWindowDays: 7 } };
     const { lines } = printed({ garments, brand });
     expect(
-      lines.map(({ lineTotal, description }) => [lineTotal, ...description.flatMap(({ values }) => values)]),
+      lines.map(({ quantity, lineTotal, description }) => [
+        `${quantity}: ${lineTotal}`,
+        ...description.flatMap(({ values }) => values),
+      ]),
     ).toEqual([
-      ["200", "Lawn"],
-      ["100", "Lawn", "120", "Returns within 7 days.", "Please keep this receipt."],
+      ["2 m: 200", "Lawn"],
+      ["2 m: 100", "Lawn", "120", "Returns within 7 days.", "Please keep this receipt."],
     ]);
   });
 

@@ -146,7 +146,7 @@ const ENGLISH = {
     too_big: "Too big",
     too_small: "Too small",
     not_as_expected: "Not as expected",
-    damaged_defective: "Damaged or faulty",
+    damaged_defective: "Damaged or defective",
     changed_mind: "Changed their mind",
     other: "Other reason",
   } satisfies Record<ReturnReason, string>,
