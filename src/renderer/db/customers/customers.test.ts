@@ -1,6 +1,7 @@
 import { filter, firstValueFrom } from "rxjs";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { formatCustomerNumber } from "#shared/business/orders/order-number.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import { CONTESTED } from "#shared/collections/sync-state/dead-letters.ts";
 import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { AppError } from "#shared/errors.ts";
@@ -8,7 +9,7 @@ import { currentConsent, recordConsent } from "#ui/db/customers/consent.ts";
 import { createCustomer, type NewCustomer } from "#ui/db/customers/create-customer.ts";
 import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
 import { type CustomerRefusal, customerRefusal$ } from "#ui/db/customers/refusal.ts";
-import { customerOfOrder } from "#ui/db/customers/same-customer.ts";
+import { customerOfOrder, knownSameCustomers$ } from "#ui/db/customers/same-customer.ts";
 import { customerIdsOfTerm, customerSearch$ } from "#ui/db/customers/search.ts";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { setCustomerTags } from "#ui/db/customers/tags.ts";
@@ -215,6 +216,30 @@ it("counts everything under the record that head office kept of a customer regis
       await findCustomerByPhone(database, { brandId: BRAND_ID, phone: refused.phone, exceptId: kept.id }),
     ).toBeUndefined();
   }
+});
+
+it("finds a debt under a record that only another till has, however many orders came after it", async () => {
+  const till = await openTestTill();
+  const { database } = till;
+  const sara = await register(till, { name: "Sara", phone: "0912 348 7716" });
+  await database.stores.insert(documentFor("stores", { id: "s", brandId: BRAND_ID }));
+  const order = (orderNumber: number, changes: Partial<Order>) =>
+    documentFor("orders", {
+      id: `order ${orderNumber}`,
+      brandId: BRAND_ID,
+      storeId: "s",
+      orderNumber,
+      clientOrderId: `${orderNumber}`,
+      createdAt: new Date(Date.UTC(2026, 0, 1) + orderNumber).toISOString(),
+      ...changes,
+    });
+  await database.orders.restore([
+    order(1, { customerId: "elsewhere", customerPhone: sara.phone, paymentStatus: "unpaid" }),
+    ...Array.from({ length: 2000 }, (_, at) => order(at + 2, { customerId: sara.id, paymentStatus: "paid" })),
+  ]);
+  let ids: readonly string[] = [];
+  knownSameCustomers$(database, BRAND_ID).subscribe(({ idsOf }) => (ids = idsOf(sara.id)));
+  await vi.waitFor(() => expect(ids).toEqual([sara.id, "elsewhere"]));
 });
 
 describe("changing", () => {

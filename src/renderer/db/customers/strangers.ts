@@ -1,5 +1,6 @@
 import { combineLatest, distinctUntilChanged, map, type Observable, switchMap } from "rxjs";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";
 import { directoryOf, type SearchKeys } from "#ui/db/customers/directory.ts";
 import { findBrand$ } from "#ui/db/readers.ts";
@@ -17,7 +18,7 @@ const ORDERS_READ = 2000;
 
 /** They are known by the name and the phone number on their orders. */
 export const strangersIn = (database: TillDatabase, brandId: string): Observable<readonly Stranger[]> =>
-  combineLatest([directoryOf(database), newestOrders$(database, brandId), findBrand$(database, brandId)]).pipe(
+  combineLatest([directoryOf(database), readOrders$(database, brandId), findBrand$(database, brandId)]).pipe(
     map(([directory, orders, brand]) => {
       const unknown = orders.filter(({ customerId }) => !directory.has(customerId));
       const strangers = unknown.map(({ customerId, customerName, customerPhone }): Stranger => ({
@@ -31,17 +32,25 @@ export const strangersIn = (database: TillDatabase, brandId: string): Observable
     distinctUntilChanged((before, after) => sameJson(before, after)),
   );
 
-const newestOrders$ = (database: TillDatabase, brandId: string) =>
+/** The newest ones, and all that are still owed for. */
+const readOrders$ = (database: TillDatabase, brandId: string): Observable<readonly Order[]> =>
   database.stores.find({ selector: { brandId } }).$.pipe(
     map((stores) => stores.map(({ id }) => id)),
     distinctUntilChanged((before, after) => sameJson(before, after)),
-    switchMap(
-      (storeIds) =>
+    switchMap((storeIds) => {
+      const selector = { brandId, storeId: { $in: storeIds } };
+      return combineLatest([
         database.orders.find({
-          selector: { brandId, storeId: { $in: storeIds } },
+          selector,
           index: ["brandId", "storeId", "createdAt"],
           sort: { createdAt: "desc" },
           limit: ORDERS_READ,
         }).$,
-    ),
+        database.orders.find({
+          selector: { ...selector, paymentStatus: { $in: ["unpaid", "partially_paid"] } },
+          index: ["brandId", "storeId", "paymentStatus"],
+        }).$,
+      ]);
+    }),
+    map((lists) => lists.flat()),
   );
