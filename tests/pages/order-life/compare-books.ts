@@ -10,9 +10,12 @@ import { changesSinceClosing$ } from "#ui/db/day-closing/reads.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import { readLedgerOnce } from "#ui/db/pay/ledger.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
+import { goodsStockNote$ } from "#ui/db/stock/order-stock.ts";
 import { receiptFor } from "#ui/papers/customer-receipt.ts";
 import { METHODS } from "./books.ts";
 import { type Life, STOCK, TAILOR } from "./life.ts";
+
+const GOODS = ["belt", "coat"] as const;
 
 /** What the till shows, prints, counts, declares and closes for the order, beside what the test wrote down itself. */
 export async function compareBooks(life: Life, salesTaxPercent: number) {
@@ -23,6 +26,9 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
   const paper = receiptFor({ brand, language: "en", fiscalRecords, view: { order, garments, payments, totals } });
   const lines = [...books.lines.values()];
   const live = lines.filter(({ state }) => state !== "cancelled");
+  const goodsOut = GOODS.map(
+    (id) => books.damaged[id] + sumOf(live.map(({ goods, pieces }) => (goods === id ? pieces : 0))),
+  );
   const closings = await database.day_closings
     .find({
       selector: { brandId: till.brandId, storeId: till.storeId },
@@ -32,6 +38,7 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
     .exec();
 
   const scope = await life.context();
+  const stockNote = await firstValueFrom(goodsStockNote$(database, orderId));
 
   const total = totals.computedTotal.amount;
   const ownTotal = books.worth * (1 + salesTaxPercent / 100);
@@ -60,6 +67,11 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
       stock: await Promise.all(
         ["silk", "belt", "coat"].map((variantId) => onHandHere(database, { ...till, variantId })),
       ),
+      notedAsSold: GOODS.map((id) =>
+        sumOf(
+          (stockNote?.lines ?? []).map((line) => (line.variantId === id && line.state === "sold" ? line.quantity : 0)),
+        ),
+      ),
       printedGross: printed(paper.totals.grossTotal),
       printedPayable: printed(paper.totals.payable),
       declared: isDeclared && sumOf(fiscalRecords.map(declaredBy)),
@@ -78,10 +90,9 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
         // Cloth that was worked on does not go back.
         STOCK -
           sumOf(lines.map(({ state, isSewn, cloth }) => (state === "cancelled" && !isSewn ? 0 : (cloth?.length ?? 0)))),
-        ...(["belt", "coat"] as const).map(
-          (id) => STOCK - books.damaged[id] - sumOf(live.map(({ goods, pieces }) => (goods === id ? pieces : 0))),
-        ),
+        ...goodsOut.map((pieces) => STOCK - pieces),
       ],
+      notedAsSold: goodsOut,
       printedGross: sumOf(paper.lines.map(({ lineTotal }) => printed(lineTotal))),
       printedPayable:
         printed(paper.totals.grossTotal) - printed(paper.totals.discount) + printed(paper.taxSummary?.tax),

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { computeOnHand, unsentStockOf } from "#shared/business/stock/ledger.ts";
 import { deriveGoodsStockNote } from "#shared/business/stock/stock-note.ts";
-import { garment, goodsLine, goodsRow, minute, sample } from "#shared/business/testing/documents.ts";
+import { garment, goodsLine, goodsRow, minute, returnEntry, sample } from "#shared/business/testing/documents.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
 import type { StockReason } from "#shared/constants/stock.ts";
 
@@ -74,4 +74,25 @@ test("the stock note follows each line's sale, or the exchange that gave it out"
     unsent: false,
     standing: false,
   });
+});
+
+test("the stock note takes off what customers brought back to this branch, unless it was damaged", () => {
+  const sold = goodsLine(100, 5, { tracked: true });
+  const back = (quantity: number, fields = {}) => ({ returns: [{ ...returnEntry(quantity), ...fields }] });
+  const garments = [
+    goodsRow(1, sold, back(5)),
+    goodsRow(2, sold, back(2)),
+    goodsRow(3, sold, back(5, { disposition: "damaged" })),
+    goodsRow(4, sold, back(5, { storeId: "other" })),
+    goodsRow(5, { ...sold, saleMovementId: "exchange_out5" }, back(5)),
+  ].map((line) => ({ ...line, storeId: "store" }));
+  const ledger = [...[1, 2, 3, 4].map((at) => row(at, "sale", 5, { sourceId: `g${at}` })), row(5, "exchange_out", 5)];
+  const { lines } = deriveGoodsStockNote({ garments, ledger, pendingIds: new Set() });
+  expect(lines.map(({ state, quantity }) => `${state} ${quantity}`)).toEqual([
+    "put_back 5",
+    "sold 3",
+    "sold 5",
+    "sold 5",
+    "put_back 5",
+  ]);
 });

@@ -2,16 +2,16 @@ import { computeOnHandByVariant, outstandingGoodsSales } from "#shared/business/
 import type { GoodsLine } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { StockMovement } from "#shared/collections/stock-movement/stock-movement.schema.ts";
+import { subtractStockQuantities, sumStockQuantities } from "#shared/utils/quantities.ts";
 
 /** `none`: the goods are tracked, but the ledger holds no sale of them. */
 type GoodsStockState = "untracked" | "sold" | "put_back" | "none";
 
-export interface GoodsStockNoteLine extends Pick<
-  GoodsLine,
-  "variantId" | "title" | "variantLabel" | "sku" | "unit" | "quantity"
-> {
+export interface GoodsStockNoteLine extends Pick<GoodsLine, "variantId" | "title" | "variantLabel" | "sku" | "unit"> {
   readonly orderDetailId: string;
   readonly state: GoodsStockState;
+  /** Of a sold line, what is still out of stock. */
+  readonly quantity: number;
   readonly approvedByName?: string;
 }
 
@@ -26,31 +26,33 @@ export interface GoodsStockNote {
   readonly standing: boolean;
 }
 
+type SoldGarment = Pick<OrderDetail, "id" | "storeId" | "goodsLine" | "returns">;
+
 export function deriveGoodsStockNote(order: {
-  readonly garments: readonly Pick<OrderDetail, "id" | "goodsLine">[];
+  readonly garments: readonly SoldGarment[];
   /** The store's rows of the variants concerned. */
   readonly ledger: readonly StockMovement[];
   /** The movements that are still in the outbox. */
   readonly pendingIds: ReadonlySet<string>;
 }): GoodsStockNote {
   const { garments, ledger, pendingIds } = order;
-  const goods = garments.flatMap(({ id, goodsLine }) => (goodsLine ? [{ id, goodsLine }] : []));
+  const goods = garments.flatMap(({ goodsLine, ...rest }) => (goodsLine ? [{ ...rest, goodsLine }] : []));
   const ids = goods.map(({ id }) => id);
   const ownRows = ledger.filter(({ sourceId }) => sourceId !== undefined && ids.includes(sourceId));
   const standing = new Set(outstandingGoodsSales(ledger, ids).map(({ sourceId }) => sourceId));
   const soldEver = new Set(ownRows.filter(({ reason }) => reason === "sale").map(({ sourceId }) => sourceId));
-  // Head office writes these, and only the order line says which one is its own.
-  const exchanges = new Set<string | undefined>(
-    ledger.filter(({ reason }) => reason === "exchange_out").map(({ id }) => id),
-  );
+  // Head office writes these, and only the goods line tells whose they are.
+  const exchanged = new Set(ledger.filter(({ reason }) => reason === "exchange_out").map(({ id }) => id));
 
-  function stateOf(id: string, { tracked, saleMovementId }: GoodsLine): GoodsStockState {
-    if (!tracked) return "untracked";
-    if (standing.has(id) || exchanges.has(saleMovementId)) return "sold";
-    return soldEver.has(id) ? "put_back" : "none";
-  }
-
-  const lines = goods.map(({ id, goodsLine }) => noteLine(id, goodsLine, stateOf(id, goodsLine)));
+  const lines = goods.map((garment) => {
+    const { id, goodsLine } = garment;
+    const { tracked, quantity, saleMovementId = "" } = goodsLine;
+    const isOut = standing.has(id) || exchanged.has(saleMovementId);
+    const left = isOut ? subtractStockQuantities(quantity, restockedHere(garment)) : 0;
+    if (!tracked) return noteLine(id, goodsLine, "untracked", quantity);
+    if (left > 0) return noteLine(id, goodsLine, "sold", left);
+    return noteLine(id, goodsLine, isOut || soldEver.has(id) ? "put_back" : "none", quantity);
+  });
   const sold = lines.filter(({ state }) => state === "sold");
   const onHand = computeOnHandByVariant(ledger);
   return {
@@ -61,8 +63,21 @@ export function deriveGoodsStockNote(order: {
   };
 }
 
-function noteLine(orderDetailId: string, goodsLine: GoodsLine, state: GoodsStockState): GoodsStockNoteLine {
-  const { variantId, title, variantLabel, sku, unit, quantity, overrideApprovedByName } = goodsLine;
+/** What customers brought back and this branch put on sale again. */
+const restockedHere = ({ storeId, returns = [] }: SoldGarment): number =>
+  sumStockQuantities(
+    returns
+      .filter((entry) => entry.disposition === "restock" && entry.storeId === storeId)
+      .map(({ quantity }) => quantity),
+  );
+
+function noteLine(
+  orderDetailId: string,
+  goodsLine: GoodsLine,
+  state: GoodsStockState,
+  quantity: number,
+): GoodsStockNoteLine {
+  const { variantId, title, variantLabel, sku, unit, overrideApprovedByName } = goodsLine;
   return {
     orderDetailId,
     variantId,
