@@ -51,9 +51,7 @@ interface MountedBuilder {
   library: TileLibrary;
 }
 
-/**
- * The pattern builder as a React component. It fills its parent, and disables the till's function keys while mounted.
- */
+/** The pattern builder as a React component. It fills its parent. */
 export function BuilderHost(props: BuilderHostProps) {
   const { initialState, readOnly, library, lang, theme, country, garment, onChange, onUnreadSize, onReady } = props;
   const element = useRef<HTMLDivElement>(null);

@@ -69,15 +69,15 @@ describe("a shortcut", () => {
     expect(park).toHaveBeenCalledTimes(1);
   });
 
-  it("is ignored while the pattern builder is shown if it is a function key, and otherwise only behind the builder's dialog", () => {
+  it("works while the pattern builder is shown, but not behind the builder's own dialog", () => {
     const [park, find] = [vi.fn<() => void>(), vi.fn<() => void>()];
     show(<Binder onPark={park} onFind={find} />);
     const { container } = show(<div data-owns-keys="" />);
-    expect(press({ key: "F8" }).defaultPrevented).toBe(true);
-    press({ key: "k", code: "KeyK", ctrlKey: true });
+    const pressBoth = () => [press({ key: "F8" }), press({ key: "k", code: "KeyK", ctrlKey: true })];
+    pressBoth();
     container.firstElementChild!.attachShadow({ mode: "open" }).innerHTML = "<dialog open></dialog>";
-    press({ key: "k", code: "KeyK", ctrlKey: true });
-    expect([park.mock.calls.length, find.mock.calls.length]).toEqual([0, 1]);
+    pressBoth();
+    expect([park.mock.calls.length, find.mock.calls.length]).toEqual([1, 1]);
   });
 });
 

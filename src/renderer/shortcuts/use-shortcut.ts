@@ -34,21 +34,17 @@ function bind(slot: string, entry: () => void): () => void {
 function dispatch(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.repeat || event.altKey || event.metaKey || event.shiftKey) return;
   const entry = slots.get(event.ctrlKey ? `ctrl:${event.code}` : event.key)?.at(-1);
-  const isEditorsKey = editorOwnsKey(event);
-  if (!entry || (modalOwnsKeys() && !isEditorsKey)) return;
+  if (!entry || modalOwnsKeys()) return;
   // F10 would open the window's menu.
   event.preventDefault();
-  if (!isEditorsKey) entry();
+  entry();
 }
 
 /** True even when the dialog has lost the focus: a shortcut must not act on the page behind it. */
 const modalOwnsKeys = (): boolean =>
-  (document.activeElement?.closest("[role=dialog], [role=alertdialog]") ?? openModal()) !== undefined;
+  (document.activeElement?.closest("[role=dialog], [role=alertdialog]") ?? openModal()) !== undefined ||
+  isBuilderDialogOpen();
 
-/**
- * Function keys are ignored while the pattern builder is shown. Other keys are ignored only behind one of its dialogs.
- */
-function editorOwnsKey({ ctrlKey }: KeyboardEvent): boolean {
-  const editor = document.querySelector("[data-owns-keys]");
-  return editor !== null && (!ctrlKey || Boolean(editor.shadowRoot?.querySelector("dialog[open]")));
-}
+/** The pattern builder opens its own dialogs in its shadow root. */
+const isBuilderDialogOpen = (): boolean =>
+  Boolean(document.querySelector("[data-owns-keys]")?.shadowRoot?.querySelector("dialog[open]"));
