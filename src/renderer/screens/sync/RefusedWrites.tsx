@@ -95,7 +95,10 @@ export function RefusedWrites({
 
 function Reason({ failureCode, label }: RefusedWrite) {
   const t = useStrings();
-  const reason = failureCode ? renderErrorCode(failureCode, t) : { message: t.errorUnexpected };
+  // The sentence for a failed validation speaks of a form and its marked items.
+  const isAboutForm = failureCode === "VALIDATION_FAILED";
+  const reason =
+    failureCode && !isAboutForm ? renderErrorCode(failureCode, t) : { message: t.errorUnexpected, code: failureCode };
   // The advice explains what the general sentence would leave to support.
   if (reason.code && label?.advice) return null;
   return <p className="text-destructive">{errorText(reason)}</p>;

@@ -174,6 +174,14 @@ test("a refused customer gets the record's advice, not that of entering it again
   remove();
 });
 
+test("a refused write is not said to have marked items, because there is no form", async () => {
+  const row = { ...waitingRow("customers", "c"), status: "failed", failureCode: "VALIDATION_FAILED" } as const;
+  await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.errorUnexpected} (VALIDATION_FAILED)`));
+  remove();
+});
+
 test("refused writes are listed by the number and the name that the counter knows", async () => {
   const parts = { deviceCode: "T3", orderNumber: 46, brandId: "b" };
   await database.orders.insert(documentFor("orders", { id: "o", ...parts, customerName: "Nargis" }));
