@@ -5,7 +5,7 @@ import {
   calculateLineGross,
   type GarmentContribution,
   goodsLineAmount,
-  keptQuantityOf,
+  keptGoodsOf,
 } from "#shared/business/orders/order-figures.ts";
 import type { AppliedAttribute, GoodsLine, OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -44,8 +44,7 @@ export function receiptLinesFor(
   context: GarmentPaperContext,
 ): ReceiptLine[] {
   const { goodsLine: sold, returns, cloth, isCancelled } = garment;
-  // Like the amount, without what was returned.
-  const goodsLine = sold && { ...sold, quantity: Math.max(0, keptQuantityOf(sold, returns)) };
+  const goodsLine = sold && keptGoodsOf(sold, returns);
   const { currencyCode } = context.brand;
   const t = customerPaperStrings(context);
   const place = { position, detailNumber, cancelled: isCancelled };

@@ -1,4 +1,5 @@
 import { orderBill } from "#shared/business/orders/order-bill.ts";
+import { keptGoodsOf } from "#shared/business/orders/order-figures.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { cn } from "#ui/components/cn.ts";
@@ -73,7 +74,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
 
 const SoldGoods = ({ garment }: { readonly garment: OrderDetail }) => (
   <li className="flex items-center justify-between gap-near rounded-card border bg-card p-near text-sm">
-    {garment.goodsLine && <GoodsLineIdentity goodsLine={garment.goodsLine} />}
+    {garment.goodsLine && <GoodsLineIdentity goodsLine={keptGoodsOf(garment.goodsLine, garment.returns)} />}
     <GarmentValue garment={garment} />
   </li>
 );

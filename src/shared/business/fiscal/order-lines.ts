@@ -1,4 +1,4 @@
-import { garmentContributionOf, keptQuantityOf, orderLinesOf } from "#shared/business/orders/order-figures.ts";
+import { garmentContributionOf, keptGoodsOf, orderLinesOf } from "#shared/business/orders/order-figures.ts";
 import { sortedByNumber } from "#shared/business/orders/order-rules.ts";
 import {
   type LineTaxRule,
@@ -86,7 +86,7 @@ function itemOf(order: TaxedOrder, garment: OrderDetail, isCloth: boolean): Fisc
   const { id, goodsLine, cloth } = garment;
   if (isCloth && cloth) return { key: clothKeyOf(id), quantity: cloth.quantity ?? 0, ...goodsItemOf(order, cloth) };
   if (goodsLine) {
-    const quantity = Math.max(0, keptQuantityOf(goodsLine, garment.returns));
+    const { quantity } = keptGoodsOf(goodsLine, garment.returns);
     return { key: id, quantity, ...goodsItemOf(order, goodsLine) };
   }
   return {

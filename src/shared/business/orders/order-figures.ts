@@ -69,6 +69,12 @@ export const returnedQuantityOf = (returns: readonly GoodsReturned[] = []): numb
 export const keptQuantityOf = (goodsLine: Pick<GoodsSold, "quantity">, returns?: readonly GoodsReturned[]): number =>
   subtractStockQuantities(goodsLine.quantity, returnedQuantityOf(returns));
 
+/** The line as it is after its returns, so that its quantity and its amount agree. */
+export const keptGoodsOf = <Goods extends Pick<GoodsSold, "quantity">>(
+  goodsLine: Goods,
+  returns?: readonly GoodsReturned[],
+): Goods => ({ ...goodsLine, quantity: Math.max(0, keptQuantityOf(goodsLine, returns)) });
+
 type Line = Pick<GarmentContribution, "unitAmount" | "quantity" | "discount" | "isCancelled" | "goodsLine" | "returns">;
 
 /**
