@@ -200,8 +200,35 @@ test("a closed day lists what was recorded, received or voided after its close",
   expect((await changes())[1]).toContainEqual(["card", 100, 100]);
 
   // Only beside the refunds without a ticket can one that another till sent late be told from them.
-  await at("17:00", { method: "card", type: "refund" });
-  expect((await changes(unlinkedRefunds))[0]).toContainEqual(["card", 0, 200]);
+  await at("17:00", { method: "card", type: "refund", amount: dirham(70) });
+  expect((await changes(unlinkedRefunds))[0]).toContainEqual(["card", 0, 170]);
+});
+
+test("a payment that was voided, and never was in the close, is in neither list", async () => {
+  const { database, context, payment, file } = await openBranch();
+  const at = (time: string, more?: Partial<Payment>) =>
+    database.payments.insert(payment(`${DAY}T${time}:00.000Z`, more));
+  const other = { deviceCode: "T2" };
+  await at("08:00");
+  await at("09:00", other);
+  const closing = { ...(await file()), closedAt: `${DAY}T18:00:00.000Z` };
+  const changes = async () => {
+    const { missing, voided } = await firstValueFrom(changesSinceClosing$(database, { ...context, closing }));
+    return [sumsOf({ lines: missing }), sumsOf({ lines: voided })];
+  };
+  const voidIt = (id: string) =>
+    database.payments.modify(id, (one) => ({ ...one, cancelledAt: `${DAY}T18:01:00.000Z` }));
+
+  // The other till was offline, or its clock is ahead and the payment was voided just before the close.
+  const late = await at("17:00", { ...other, amount: dirham(1201) });
+  expect(await changes()).toEqual([[["cash", 1201, 0]], []]);
+  await voidIt(late.id);
+  expect(await changes()).toEqual([[], []]);
+  await at("17:10", { ...other, amount: dirham(800) });
+  expect(await changes()).toEqual([[["cash", 800, 0]], []]);
+  const { id } = await at("17:20", { ...other, amount: dirham(60) });
+  await voidIt(id);
+  expect(await changes()).toEqual([[["cash", 800, 0]], []]);
 });
 
 test("a day that was closed offline lists the refunds without a ticket that its close lacks", async () => {

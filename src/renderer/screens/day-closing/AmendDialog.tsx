@@ -4,6 +4,7 @@ import { calculateVariance, deriveDayClosingFigures } from "#shared/business/day
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
+import { money } from "#shared/utils/money.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
@@ -17,20 +18,24 @@ import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 interface AmendDialogProps {
   readonly closing: DayClosing;
+  /** By how much the expected cash has changed since the close, in minor units. */
+  readonly cashChange: number;
   readonly currencyCode: CurrencyCode;
   readonly brand: BrandDateSettings;
   readonly onAmend: (input: AmendmentInput) => Promise<void>;
   readonly onClose: () => void;
 }
 
-export function AmendDialog({ closing, currencyCode, brand, onAmend, onClose }: AmendDialogProps) {
+export function AmendDialog(props: AmendDialogProps) {
+  const { closing, cashChange, currencyCode, brand, onAmend, onClose } = props;
   const t = useStrings();
   const { computedExpectedCash, computedEffectiveCountedCash } = deriveDayClosingFigures(closing, currencyCode);
   const [countedCash, setCountedCash] = useState(computedEffectiveCountedCash?.amount);
   const [reason, setReason] = useState("");
 
   const hasReason = hasVisibleText(reason);
-  const variance = countedCash === undefined ? undefined : calculateVariance(countedCash, computedExpectedCash.amount);
+  const expectedNow = computedExpectedCash.amount + cashChange;
+  const variance = countedCash === undefined ? undefined : calculateVariance(countedCash, expectedNow);
   const asFiled = closing.countedCash ? (
     <MoneyText money={closing.countedCash} />
   ) : (
@@ -55,6 +60,19 @@ export function AmendDialog({ closing, currencyCode, brand, onAmend, onClose }: 
       <Rows>
         <Row label={t.dayClosingDate} value={dayText(closing.businessDate, brand)} numeric />
         <Row label={t.dayClosingExpectedCash} value={<MoneyText money={computedExpectedCash} />} />
+        {cashChange !== 0 && (
+          <>
+            <Row
+              label={t.dayClosingCashSince}
+              value={<MoneyText money={money(Math.abs(cashChange), currencyCode)} sign={cashChange < 0 ? "−" : "+ "} />}
+            />
+            <Row
+              label={t.dayClosingExpectedNow}
+              value={<MoneyText money={money(expectedNow, currencyCode)} />}
+              strong
+            />
+          </>
+        )}
         <Row label={t.dayClosingAsFiled} value={asFiled} />
       </Rows>
       <CashField

@@ -2,6 +2,7 @@ import Info from "lucide-react/icons/info";
 import Pencil from "lucide-react/icons/pencil";
 import { useId, useState } from "react";
 import {
+  cashChangeOf,
   type DayClosingLines,
   deriveDayClosingFigures,
   isAmended,
@@ -107,6 +108,7 @@ export function FiledClose(props: FiledCloseProps) {
       {isAmending && (
         <AmendDialog
           closing={closing}
+          cashChange={changes ? cashChangeOf(changes) : 0}
           currencyCode={currencyCode}
           brand={brand}
           onAmend={onAmend}

@@ -148,7 +148,7 @@ test("a close that head office refused as a duplicate no longer reads as filed",
   expect(document.body.textContent).not.toContain(WORDS.dayClosingDone);
 });
 
-test("a closed day says that a later payment is in no close", async () => {
+test("a closed day says that a later payment is in no close, and a recount expects its cash", async () => {
   const { database, receive } = await beginCounting();
   act(() => buttonNamed(WORDS.cancel)?.click());
   await receive();
@@ -164,6 +164,12 @@ test("a closed day says that a later payment is in no close", async () => {
   });
   await act(() => database.payments.insert(late));
   await shown(WORDS.dayClosingMissingTakings);
+  act(() => buttonNamed(WORDS.dayClosingAmend)?.click());
+  await shown(WORDS.dayClosingExpectedNow);
+  // The sample close holds 1 already.
+  typeInto(document.querySelector("form input") as HTMLInputElement, "499");
+  const dialog = document.querySelector("form");
+  await vi.waitFor(() => expect(dialog?.textContent).toContain(WORDS.dayClosingExact));
 });
 
 test("the history marks a count whose correction head office refused", async () => {

@@ -2,7 +2,8 @@ import type { DayClosing } from "#shared/collections/day-closing/day-closing.sch
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { PAYMENT_METHODS, PAYMENT_TYPES, type PaymentMethod, type PaymentType } from "#shared/constants/payments.ts";
-import { isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
+import { groupBy } from "#shared/utils/group-by.ts";
+import { compareInstants, isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -139,7 +140,16 @@ export function changesSinceClosing(
   function changeOf(method: PaymentMethod, side: "receiptsAmount" | "refundsAmount") {
     const amountIn = (lines: DayClosingLines) => lines.find((line) => line.method === method)?.[side].amount ?? 0;
     const rise = amountIn(now) - amountIn(closed);
-    const voided = amountIn(voidedLater);
+    const type = side === "receiptsAmount" ? "payment" : "refund";
+    const before = payments.filter(
+      (one) =>
+        one.method === method &&
+        one.type === type &&
+        !isLater(one.paidAt) &&
+        (!one.cancelledAt || isLater(one.cancelledAt)),
+    );
+    const neverClosed = voidedOfUnseen(before, rise + amountIn(voidedLater) - amountIn(later));
+    const voided = amountIn(voidedLater) - neverClosed;
     const missing = Math.max(0, rise + voided);
     // Without those that have no ticket, the closing's refunds can be higher although none was voided.
     if (side === "refundsAmount" && !noSale) return { missing: Math.max(missing, amountIn(later)), voided };
@@ -157,6 +167,29 @@ export function changesSinceClosing(
       .filter(({ receiptsAmount, refundsAmount }) => receiptsAmount.amount + refundsAmount.amount > 0);
   return { missing: linesBy("missing"), voided: linesBy("voided") };
 }
+
+/**
+ * A closing holds only sums, so the payments that arrived too late for it are found by their amount: one that was voided
+ * since, or the last ones of a till that was offline. Returns how much of them was voided since.
+ */
+function voidedOfUnseen(before: readonly Payment[], unseen: number): number {
+  if (unseen <= 0) return 0;
+  const movedBy = ({ amount, posFee }: Payment) => amount.amount + (posFee?.amount ?? 0);
+  if (before.some((one) => one.cancelledAt && movedBy(one) === unseen)) return unseen;
+  for (const ofTill of groupBy(before, ({ deviceCode }) => deviceCode).values()) {
+    const last = { all: 0, voided: 0 };
+    for (const one of ofTill.toSorted((a, b) => compareInstants(b.paidAt, a.paidAt))) {
+      last.all += movedBy(one);
+      if (one.cancelledAt) last.voided += movedBy(one);
+      if (last.all === unseen) return last.voided;
+    }
+  }
+  return 0;
+}
+
+/** The cash that these changes add to what should be in the drawer. Negative when they take some away. */
+export const cashChangeOf = ({ missing, voided }: ChangesSinceClosing): number =>
+  calculateExpectedCash(missing) - calculateExpectedCash(voided);
 
 type CountedClosing = Pick<DayClosing, "lines" | "openingFloat" | "countedCash" | "amendments">;
 
