@@ -5,11 +5,7 @@ import { BaseSequencer, type TestSpecification } from "vitest/node";
 /** Whole days and lives by chance, in Node alone. */
 const RANDOM_DAYS = ["tests/fiscal-day.test.ts", "tests/pages/**/*.test.ts"];
 
-const NEED_A_DOCUMENT = [
-  "src/renderer/builder/**/*.test.ts",
-  "src/renderer/db/fiscal/queue.test.ts",
-  "src/renderer/features/alerts/alert-store.test.ts",
-];
+const BUILDER = "src/renderer/builder/**/*.test.ts";
 
 /** Waits of one second, the default, fail by chance on a busy machine. */
 const PATIENT = { setupFiles: ["tests/patient-waits.ts"], expect: { poll: { timeout: 15_000 } } };
@@ -53,10 +49,11 @@ export default defineConfig({
       },
       {
         test: {
-          // What the pages do without a document, whose stand-in takes a second to load.
+          // What pages do without a document, whose stand-in takes a second to load. A file that needs it all the same
+          // begins with "@vitest-environment happy-dom".
           name: "records",
           include: ["src/renderer/**/*.test.ts"],
-          exclude: NEED_A_DOCUMENT,
+          exclude: [BUILDER],
           environment: "node",
           ...PATIENT,
           testTimeout: 30_000,
@@ -65,7 +62,7 @@ export default defineConfig({
       {
         test: {
           name: "pages",
-          include: ["src/renderer/**/*.test.tsx", "src/print/**/*.test.{ts,tsx}", ...NEED_A_DOCUMENT],
+          include: ["src/renderer/**/*.test.tsx", "src/print/**/*.test.{ts,tsx}", BUILDER],
           environment: "happy-dom",
           ...PATIENT,
           testTimeout: 30_000,

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { FbrVerdict } from "#bridge/contract.ts";
 import { fiscalStatus } from "#shared/business/fiscal/fiscal-standing.ts";

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { appError, type ErrorCode } from "#shared/errors.ts";
 import { createAlertStore } from "#ui/features/alerts/alert-store.ts";
