@@ -198,6 +198,13 @@ test("what is to be put right is read until it is sewn, and a later fault does n
   expect(await notes()).toEqual([]);
 });
 
+test("why a garment is taken back is kept whole, however long the earlier note is", async () => {
+  await make("suit", "cutter", "ali");
+  await give("suit", "ali", { note: "x".repeat(2000) });
+  await takeBack("suit", "Ali is ill");
+  expect((await shop.spellsOf("suit")).at(-1)?.notes).toBe(`${"x".repeat(1989)}\nAli is ill`);
+});
+
 describe("a faulty garment", () => {
   beforeEach(() => make("suit", "cutter", "ali"));
 

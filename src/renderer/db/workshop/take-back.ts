@@ -2,6 +2,7 @@ import { log } from "#bridge/page/client.ts";
 import { faultyStepFor, spellKindFor } from "#shared/business/workshop/assignment.ts";
 import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
+import { boundedReason } from "#shared/collections/failure-reason.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { changedElsewhere, type Acting } from "#ui/db/acting.ts";
 import { refuse } from "#ui/db/refuse.ts";
@@ -51,12 +52,18 @@ export async function takeBackFromDesigner(
     lapsedDecisionIds: await decisionsOnOpenRedo(database, work),
     // Changes after a trial are for a hand designer, so they must not come up in the digital pool.
     withdrawFromPool: held.trialChange ? garment.readyForDesignAt : undefined,
-    notes: reason && [openSpell?.notes, reason].filter(Boolean).join("\n").slice(0, MAX_LONG_TEXT_LENGTH),
+    notes: reason && notesWith(openSpell?.notes, reason),
   });
   if (outcome.kind === "assigned") {
     log.info("orders", "took a garment back off an artisan", { garmentId, designerId: held.designerId ?? "" });
   }
   return outcome;
+}
+
+/** If the two are too long together, the earlier note is cut: nobody has read the new reason yet. */
+function notesWith(before: string | undefined, reason: string): string {
+  const room = Math.max(0, MAX_LONG_TEXT_LENGTH - reason.length - 1);
+  return [before && boundedReason(before, room), reason].filter(Boolean).join("\n");
 }
 
 /**

@@ -62,8 +62,8 @@ test.each<[Partial<TillAlert>, string | false]>([
   [{ type: "low_stock" }, false],
   [{ type: "refund_large", subjectId: "o1" }, "/orders/o1"],
   [{ type: "cash_mismatch" }, "/day-closing"],
-  [{ type: "garments_late" }, "/garments"],
-  [{ type: "trial_missed" }, "/trials"],
+  [{ type: "garments_late" }, "/garments?view=overdue"],
+  [{ type: "trial_missed" }, "/trials?view=missed"],
 ])("links %j to %s", (fields, href) => {
   expect(alertAction(anAlert(fields), "this", context.t)?.href ?? false).toBe(href);
 });

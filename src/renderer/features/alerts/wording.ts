@@ -4,6 +4,7 @@ import { HOUR_MS, MINUTE_MS } from "#shared/constants/durations.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import type { TillAlert } from "#ui/features/alerts/till-alert.ts";
+import { hrefOfView } from "#ui/routes/asked-view.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { fill, plural } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -101,9 +102,9 @@ export function alertAction(
     case "day_closing":
       return { href: ROUTES.dayClosing.path, label: t.tlAlActDayClose };
     case "garments_late":
-      return { href: ROUTES.garments.path, label: t.tlAlActGarments };
+      return { href: hrefOfView(ROUTES.garments.path, "overdue"), label: t.tlAlActGarments };
     case "trials_missed":
-      return { href: ROUTES.trials.path, label: t.trialsOpen };
+      return { href: hrefOfView(ROUTES.trials.path, "missed"), label: t.trialsOpen };
     case "devices":
       return deviceId && subjectId === deviceId ? { href: ROUTES.sync.path, label: t.tlAlActSync } : undefined;
     default:

@@ -106,7 +106,7 @@ function HandOver({ order, brand, onClose, onOpenOrder, onHandedOver }: HandOver
           {model.gone.map((garment) => (
             <p key={garment.id} role="status" className="flex items-center gap-field px-field">
               <OrderNumber order={order} garment={garment} />
-              {t.shelvesAlreadyHandedOver}
+              {garment.status === "delivered" ? t.shelvesAlreadyHandedOver : <GarmentStateBadge garment={garment} />}
             </p>
           ))}
           <OwedNotice

@@ -17,6 +17,7 @@ import type { BinPickerTarget, ShelvingBatch } from "#ui/features/shelves/useBin
 import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
 import type { SessionValue } from "#ui/session/session-value.ts";
 import { fill } from "#ui/strings/fill.ts";
+import { garmentStatusLabel } from "#ui/strings/statuses.ts";
 
 const { brandId, storeId, user } = context;
 
@@ -214,6 +215,19 @@ describe("the hand-over dialog", () => {
     expect(isEnabled(buttonWith(t.shelvesHandOver))).toBe(false);
     expect(document.body.textContent).not.toContain(t.shelvesHandOverNone);
     expect(onHandedOver).not.toHaveBeenCalled();
+  });
+
+  test("a garment that another till takes back meanwhile does not keep the others from being handed over", async () => {
+    const { database, onHandedOver } = await openHandOver();
+    const garment = await database.order_details.get("garment");
+    await act(() => database.order_details.insert({ ...garment!, id: "second", detailNumber: 2 }));
+    await act(() => database.order_details.modify("garment", (one) => ({ ...one, status: "pending" })));
+    await untilShown(garmentStatusLabel("pending", t));
+    expect(isEnabled(buttonWith(t.shelvesHandOver))).toBe(false);
+    act(() => document.querySelector("label")?.click());
+    await press(t.shelvesHandOver);
+    await vi.waitFor(() => expect(onHandedOver).toHaveBeenCalled());
+    expect(await database.order_details.get("second")).toMatchObject({ status: "delivered" });
   });
 
   test("names what the shop owes, and gives it back", async () => {

@@ -36,8 +36,8 @@ export function useHandOver(order: Order, onHandedOver: () => void) {
   const ready = view?.garments.filter(({ status }) => status === "ready_for_delivery") ?? [];
   // Selected only once, because a garment that becomes ready later has not been given to the customer.
   if (view && !choice) setChoice(ready.map(({ id }) => id));
-  const gone = view?.garments.filter(({ id, status }) => status === "delivered" && choice?.includes(id)) ?? [];
-  const chosen = choice?.filter((id) => !gone.some((garment) => garment.id === id)) ?? [];
+  const gone = view?.garments.filter((garment) => choice?.includes(garment.id) && !ready.includes(garment)) ?? [];
+  const chosen = ready.map(({ id }) => id).filter((id) => choice?.includes(id));
   const textOf = (failure: unknown) => errorText(renderError(failure, t));
 
   function finish({ finalFailed, delivered }: HandOverReport) {
@@ -65,7 +65,7 @@ export function useHandOver(order: Order, onHandedOver: () => void) {
   return {
     view,
     ready,
-    /** Handed over since they were chosen, by another till or before this one was stopped. */
+    /** Chosen, but no longer ready: another till has handed them over or taken them back, or this one was stopped. */
     gone: write.isBusy || isCollecting ? [] : gone,
     chosen,
     isCollecting,

@@ -15,7 +15,7 @@ export const StationNotices = ({
   onDismiss,
 }: Dismissible & { readonly notices: Notices }) => (
   <NoticeArea>
-    {work && work.rows.length > 0 && <JustGaveNotice batch={work} onDismiss={onDismiss} />}
+    {work && work.rows.length + work.skipped > 0 && <JustGaveNotice batch={work} onDismiss={onDismiss} />}
     {shelving && shelving.entries.length > 0 && <JustFinishedNotice batch={shelving} onDismiss={onDismiss} />}
   </NoticeArea>
 );
@@ -31,8 +31,13 @@ function JustGaveNotice({ batch, onDismiss }: Dismissible & { readonly batch: Wo
   return (
     <DoneNotice onDismiss={onDismiss}>
       <p>
-        {t[CONFIRMATIONS[batch.kind]]} <bdi className="font-title">{batch.artisanName}</bdi> ·{" "}
-        <GarmentCountText count={batch.rows.length} />
+        {batch.rows.length > 0 && t[CONFIRMATIONS[batch.kind]]} <bdi className="font-title">{batch.artisanName}</bdi>
+        {batch.rows.length > 0 && (
+          <>
+            {" · "}
+            <GarmentCountText count={batch.rows.length} />
+          </>
+        )}
       </p>
       {batch.kind === "finished" && <p className="text-xs text-muted-foreground">{t.designFinishedFindIt}</p>}
       {batch.skipped > 0 && <p className="text-xs text-muted-foreground">{t.designAlreadyTheirs}</p>}

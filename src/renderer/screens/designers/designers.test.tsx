@@ -88,6 +88,17 @@ test("a ticket whose garments are with another artisan than the chosen one is sa
   await untilShown("T1-0001-2");
 });
 
+test("giving a garment to the artisan who has it already says that it stayed as it was", async () => {
+  const { spellsOf } = await show();
+  await pressButton(`${t.designReassign} T1-0001-2`);
+  await vi.waitFor(() => expect(dialogText()).toContain("bahar"));
+  await pressButton("ali");
+  await pressButton(t.designConfirmGive);
+  await untilShown(t.designAlreadyTheirs);
+  expect(document.body.textContent).not.toContain(t.designGaveConfirmation);
+  expect(await spellsOf("dress2")).toHaveLength(1);
+});
+
 test("a refused take-back keeps its dialog and its note for another try", async () => {
   const { database, spellsOf } = await show();
   await pressButton(`${t.designTakeBack} T1-0001-2`);

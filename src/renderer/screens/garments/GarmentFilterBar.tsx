@@ -11,6 +11,7 @@ import { LineAndTierChips } from "#ui/features/workshop/LineAndTierChips.tsx";
 import type { useScanBox } from "#ui/hooks/useScanBox.ts";
 import {
   backlogChoice,
+  DEFAULT_FILTERS,
   isShowingReturned,
   releaseChoice,
   returnedToggle,
@@ -48,8 +49,8 @@ export function GarmentFilterBar({ model, boxProps }: Props & Pick<ReturnType<ty
           <FilterDateRange
             {...dateSettings}
             label={t.garmentsColumnDue}
-            value={choice.dueRange ?? undefined}
-            onChange={(range) => filter({ dueRange: range ?? null })}
+            value={choice.due === "overdue" ? undefined : (choice.due ?? undefined)}
+            onChange={(range) => filter({ due: range ?? null })}
           />
         </>
       )}
@@ -75,6 +76,14 @@ function Chips({ model }: Props) {
         value={choice.release ? [choice.release] : []}
         onChange={(chosen) => filter(releaseChoice(chosen.find((release) => release !== choice.release) ?? null))}
       />
+      {choice.due === "overdue" && (
+        <FilterToggle
+          group={t.garmentsColumnDue}
+          label={t.shelvesOverdue}
+          pressed
+          onPressedChange={() => filter(DEFAULT_FILTERS)}
+        />
+      )}
       {quarantine && (quarantine.ids.length > 0 || choice.stuckOnly) && (
         <FilterToggle
           group={t.garmentsFilterStuck}

@@ -1,10 +1,13 @@
+import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import type { GarmentFilters } from "#ui/db/workshop/garment-list.ts";
 import type { DayRange } from "#ui/db/workshop/garment-rows.ts";
 
 /** The filters as the counter chose them. */
-export interface FilterChoice extends Omit<GarmentFilters, "takenRange" | "quarantined"> {
+export interface FilterChoice extends Omit<GarmentFilters, "takenRange" | "dueRange" | "quarantined"> {
   /** "today" follows the clock; `null` is every day. */
   readonly taken: DayRange | "today" | null;
+  /** "overdue" is every day before today. */
+  readonly due: DayRange | "overdue" | null;
   /** Only the pooled garments that designers keep handing back. */
   readonly stuckOnly: boolean;
 }
@@ -14,12 +17,24 @@ export const NO_FILTERS: FilterChoice = {
   businessLines: [],
   tiers: [],
   taken: null,
-  dueRange: null,
+  due: null,
   release: null,
   stuckOnly: false,
 };
 
 export const DEFAULT_FILTERS: FilterChoice = { ...NO_FILTERS, taken: "today", release: "held" };
+
+/** Unfinished garments that were promised for an earlier day, whenever they were taken. */
+export const OVERDUE: FilterChoice = {
+  ...NO_FILTERS,
+  due: "overdue",
+  statuses: ["pending", "with_designer", "returned_from_designer"],
+};
+
+export const dueRangeOf = (due: FilterChoice["due"], today: BusinessDate | undefined): DayRange | null => {
+  if (due !== "overdue") return due;
+  return today ? { from: "0001-01-01", to: shiftBusinessDate(today, -1) } : null;
+};
 
 /** What the toggle of the garments that are back from an artisan sets. */
 export const returnedToggle = (isOn: boolean): Partial<FilterChoice> =>

@@ -1,4 +1,5 @@
 import { act } from "react";
+import { Link } from "react-router";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { aSet } from "#pattern/testing/documents.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
@@ -9,12 +10,14 @@ import { money } from "#shared/utils/money.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { openTestWorkshop, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import { hrefOfView } from "#ui/routes/asked-view.ts";
 import { GarmentsScreen } from "#ui/screens/garments/GarmentsScreen.tsx";
 import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
 import { garmentStatusLabel } from "#ui/strings/statuses.ts";
 
 const { brandId, storeId, user } = WORKSHOP_CONTEXT;
 const LONG_AGO = "2025-01-01T08:00:00.000Z";
+const ALERT_LINK = hrefOfView("/garments", "overdue");
 const CHANGES = { id: "trial", at: LONG_AGO, byId: user.id, byName: "Maryam", outcome: "changes" } as const;
 
 type Work = readonly [line: BusinessLine, fields?: Partial<OrderDetail>];
@@ -37,7 +40,13 @@ async function show(garments: readonly Work[], can: (capability: Capability) => 
     await database.order_details.insert(garment);
   }
   const session = { ...sessionOf(user, storeId), can };
-  const { remove } = renderScreen(<GarmentsScreen />, { database, terminal: { brandId, deviceId: "T1" }, session });
+  const { remove } = renderScreen(
+    <>
+      <Link to={ALERT_LINK} />
+      <GarmentsScreen />
+    </>,
+    { database, terminal: { brandId, deviceId: "T1" }, session },
+  );
   onTestFinished(() => remove());
   return { database, host, first: () => database.order_details.get("1") };
 }
@@ -87,6 +96,23 @@ test("a status that the opening filters exclude is one button away, and stays ch
   await pressButton(t.filterClearAll);
   await lists([1, 2]);
   expect(buttonNamed(t.filterClearAll)).toBeUndefined();
+});
+
+test("an alert's link opens on the overdue garments, and the default list is one button away", async () => {
+  const overdue = { createdAt: LONG_AGO, promisedDeliveryDate: "2025-01-10" };
+  await show([
+    ["womens"],
+    ["womens", { ...overdue, status: "with_designer" }],
+    ["womens", { ...overdue, status: "delivered" }],
+    ["womens", { ...overdue, promisedDeliveryDate: "2125-01-10" }],
+    ["mens", overdue],
+  ]);
+  await lists([1]);
+  act(() => document.querySelector<HTMLElement>(`[href="${ALERT_LINK}"]`)?.click());
+  await lists([2, 5]);
+  await pressButton(t.shelvesOverdue);
+  await lists([1]);
+  expect(buttonNamed(t.shelvesOverdue)).toBeUndefined();
 });
 
 test("opens on today's held garments, and each toggle lists the garments that it counts", async () => {

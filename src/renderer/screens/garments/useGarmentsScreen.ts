@@ -3,13 +3,16 @@ import type { GarmentFilters } from "#ui/db/workshop/garment-list.ts";
 import { useBrand, useBusinessDate, useStoreZone } from "#ui/hooks/frame.ts";
 import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 import { useAssignableRoster } from "#ui/hooks/workshop.ts";
+import { useAskedView } from "#ui/routes/asked-view.ts";
 import {
   DEFAULT_FILTERS,
+  dueRangeOf,
   type FilterChoice,
   filterCount,
   isNarrowedBeyondDefaults,
   isOnlyNarrowedStart,
   NO_FILTERS,
+  OVERDUE,
 } from "#ui/screens/garments/garment-filters.ts";
 import { useGarmentList, useHeldBacklog, useReturnedFromArtisan } from "#ui/screens/garments/garment-reads.ts";
 import { useQuarantine } from "#ui/screens/garments/useQuarantine.ts";
@@ -24,9 +27,20 @@ export function useGarmentsScreen() {
   const roster = useAssignableRoster();
   const quarantine = useQuarantine(roster);
 
-  const { taken, stuckOnly, ...chosen } = choice;
+  useAskedView((view) => {
+    if (view !== "overdue") return;
+    setChoice(OVERDUE);
+    search.settle("");
+  });
+
+  const { taken, due, stuckOnly, ...chosen } = choice;
   const takenRange = taken === "today" ? (today ? { from: today, to: today } : null) : taken;
-  const filters: GarmentFilters = { ...chosen, takenRange, quarantined: (stuckOnly && quarantine?.ids) || null };
+  const filters: GarmentFilters = {
+    ...chosen,
+    takenRange,
+    dueRange: dueRangeOf(due, today),
+    quarantined: (stuckOnly && quarantine?.ids) || null,
+  };
   const hasTerm = search.settled.trim() !== "";
   const otherCount = filterCount(filters);
   const filter = (change: Partial<FilterChoice>) => setChoice((current) => ({ ...current, ...change }));

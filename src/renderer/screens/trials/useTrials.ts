@@ -7,6 +7,7 @@ import { useBrand, useBusinessDate } from "#ui/hooks/frame.ts";
 import { useFreshStream, useStream } from "#ui/hooks/streams.ts";
 import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 import { useBranch } from "#ui/hooks/workshop.ts";
+import { useAskedView } from "#ui/routes/asked-view.ts";
 import {
   countFilters,
   filterOptionsOf,
@@ -29,6 +30,13 @@ export function useTrials() {
   const [tab, setTab] = useState<TrialsTab>("today");
   const [chosen, setChosen] = useState(NO_FILTERS);
   const [dialog, setDialog] = useState<{ readonly kind: "record" | "move"; readonly row: TrialRow }>();
+
+  useAskedView((view) => {
+    if (view !== "missed") return;
+    setTab("missed");
+    setChosen(NO_FILTERS);
+    search.settle("");
+  });
 
   const term = search.settled.trim();
   const branch = useBranch();
