@@ -26,6 +26,12 @@ export const normaliseCode = (code: string): string => code.trim().normalize("NF
 /** For a second lookup, when a code typed on another keyboard found nothing. */
 export const foldCode = (code: string): string => foldLettersForMatching(normaliseCode(code));
 
+/** What may be typed for a strip's code, folded. The code can end with the letter of its variant, which nobody types. */
+export function foldedSpellings(code: string): readonly string[] {
+  const folded = foldCode(code);
+  return [folded, folded.replace(/[a-z]$/, "")];
+}
+
 export const questionById = ({ fields }: GarmentAnswers, id: string | undefined): Question | undefined =>
   fields.find((field) => field.id === id);
 

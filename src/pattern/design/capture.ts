@@ -1,4 +1,4 @@
-import { foldCode, type SizedAnswers, typedCode } from "#pattern/design/answers.ts";
+import { foldCode, foldedSpellings, type SizedAnswers, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import {
   chooseMissingSet,
@@ -69,11 +69,7 @@ export function candidateTileIds(
 ): string[] {
   const { groupBindings = [], codeAliases = [] } = chooseGarmentSet(sources).set ?? {};
   const typed = new Set(sources.fields.flatMap((question) => typedCode(question, sources) ?? []).map(foldCode));
-  // A code may be followed by the letter of a variant.
-  const couldMatch = ({ code }: { readonly code: string }) => {
-    const folded = foldCode(code);
-    return typed.has(folded) || typed.has(folded.replace(/[a-z]$/, ""));
-  };
+  const couldMatch = ({ code }: { readonly code: string }) => foldedSpellings(code).some((text) => typed.has(text));
   const named = new Set([...groupBindings, ...codeAliases.filter(couldMatch)].map(({ tileId }) => tileId));
   return library
     .filter((tile) => named.has(tile.id) || couldMatch(tile))

@@ -8,6 +8,7 @@ import { answeredCodes } from "#pattern/design/printed-codes.ts";
 import { resolveTappeSet } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, designNamedInVain } from "#pattern/design/set-choice.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
+import { knownSpellings, unknownCodes } from "#pattern/design/unknown-codes.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import { PARAMS } from "#pattern/template/params.ts";
@@ -79,6 +80,7 @@ describe("codes", () => {
       "ring-1": ring,
       cap,
     });
+    expect(unknownCodes(set, answers, knownSpellings(tiles))).toEqual([]);
   });
 
   test("every group without a tile has a reason", () => {
@@ -91,8 +93,8 @@ describe("codes", () => {
       asked("band-1", "lost"),
       fixed("buti", "cd 13"),
     ];
-    const resolve = (available: TappeTile[]) =>
-      resolved(aSet({ groupBindings }), available, answering({ two: ["12", "7"], lost: "۵" }, { imageLibrary: "ef" }));
+    const answers = answering({ two: ["12", "7"], lost: "۵" }, { imageLibrary: "ef" });
+    const resolve = (available: TappeTile[]) => resolved(aSet({ groupBindings }), available, answers);
     const { groups, ...resolution } = resolve(tiles);
     expect(groups.map(({ gap }) => gap)).toEqual([
       "unbound",
@@ -102,6 +104,7 @@ describe("codes", () => {
       "not-found",
       undefined,
     ]);
+    expect(unknownCodes({ groupBindings }, answers, knownSpellings(tiles))).toEqual(["۵"]);
     expect(resolution).toMatchObject({ missingCodes: ["۵"], emptyLibraries: [], filledCount: 1, itemCount: 29 });
     expect(resolve(tiles.filter(({ library }) => library)).emptyLibraries).toEqual(["ef"]);
   });

@@ -87,10 +87,11 @@ export class Collection<C extends AnyCollectionName> {
 
   /** See `ReadSteps.findKeys`. */
   async findKeys<I extends IndexOf<C>>(query: KeyQuery<C, I>): Promise<readonly KeysOf<C, I>[]> {
-    const rows = await this.#once(keyPlanFor(this.#store.model, this.name, query));
-    // A document that was written during the read arrives whole.
-    const fields: readonly string[] = ["id", ...query.index];
-    return rows.map((row) => Object.fromEntries(fields.map((field) => [field, row[field]])) as KeysOf<C, I>);
+    return keysIn(await this.#once(keyPlanFor(this.#store.model, this.name, query)), query);
+  }
+
+  findKeys$<I extends IndexOf<C>>(query: KeyQuery<C, I>): Observable<readonly KeysOf<C, I>[]> {
+    return this.#untilClosed(keyPlanFor(this.#store.model, this.name, query)).pipe(map((rows) => keysIn(rows, query)));
   }
 
   insert(document: NewDocument<C>): Promise<Documents[C]> {
@@ -155,11 +156,7 @@ export class Collection<C extends AnyCollectionName> {
     const key = JSON.stringify(query);
     const known = this.#shared.get(key);
     if (known) return known;
-    const store = this.#store;
-    const rows = liveQuery(store, this.name, plan).pipe(
-      // A screen may still be mounted while the database is replaced. Its queries then complete instead of failing.
-      catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),
-      takeUntil(store.closed$),
+    const rows = this.#untilClosed(plan).pipe(
       finalize(() => this.#shared.delete(key)),
       share({ connector: () => new ReplaySubject(1) }),
     );
@@ -167,4 +164,22 @@ export class Collection<C extends AnyCollectionName> {
     this.#shared.set(key, live);
     return live;
   }
+
+  /** A screen may still be mounted while the database is replaced. Its queries then complete instead of failing. */
+  #untilClosed(plan: Plan): Observable<readonly PlainDocument[]> {
+    const store = this.#store;
+    return liveQuery(store, this.name, plan).pipe(
+      catchError((error: unknown) => (store.isClosed ? EMPTY : throwError(() => error))),
+      takeUntil(store.closed$),
+    );
+  }
+}
+
+function keysIn<C extends AnyCollectionName, I extends IndexOf<C>>(
+  rows: readonly PlainDocument[],
+  { index }: KeyQuery<C, I>,
+): readonly KeysOf<C, I>[] {
+  // A document that was written since the read began arrives whole.
+  const fields: readonly string[] = ["id", ...index];
+  return rows.map((row) => Object.fromEntries(fields.map((field) => [field, row[field]])) as KeysOf<C, I>);
 }

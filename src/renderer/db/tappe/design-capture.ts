@@ -7,7 +7,7 @@ import type { DraftGarment } from "#shared/collections/order-draft/order-draft.b
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
-import { garmentSets$, readTileCodes } from "#ui/db/tappe/reads.ts";
+import { garmentSets$, tileCodes$ } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* Freezes the designs of garments. Neither capturer ever rejects: a design that cannot be frozen must not block a sale. */
@@ -65,7 +65,7 @@ async function prepareCapture(
   const sets = await firstValueFrom(garmentSets$(database, { ...line, usedIds: ownSetId ? [ownSetId] : [] }));
   if (sets.length === 0) return undefined;
   const [codes, brand, { candidateTileIds, fitsInDocument, resolveGarmentDesign }] = await Promise.all([
-    readTileCodes(database, line.brandId),
+    firstValueFrom(tileCodes$(database, line.brandId)),
     database.brands.get(line.brandId),
     import("#pattern/design/capture.ts"),
   ]);

@@ -43,8 +43,8 @@ export const readTappeTilesOnce = (database: TillDatabase, brandId: string): Pro
   firstValueFrom(tappeTiles$(database, brandId));
 
 /** From the index, without reading a drawing. */
-export const readTileCodes = (
+export const tileCodes$ = (
   database: TillDatabase,
   brandId: string,
-): Promise<readonly Pick<TappeTile, "id" | "code">[]> =>
-  database.tappe_tiles.findKeys({ selector: { deletedAt: "", brandId }, index: ["deletedAt", "brandId", "code"] });
+): Observable<readonly Pick<TappeTile, "id" | "code">[]> =>
+  database.tappe_tiles.findKeys$({ selector: { deletedAt: "", brandId }, index: ["deletedAt", "brandId", "code"] });

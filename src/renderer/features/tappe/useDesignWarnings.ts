@@ -1,16 +1,20 @@
 import { useMemo } from "react";
 import { chooseTappeSet, designNamedInVain } from "#pattern/design/set-choice.ts";
+import { knownSpellings, unknownCodes } from "#pattern/design/unknown-codes.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { garmentSets$ } from "#ui/db/tappe/reads.ts";
+import { garmentSets$, tileCodes$ } from "#ui/db/tappe/reads.ts";
 import { notFoundText } from "#ui/features/tappe/not-found-text.ts";
-import { useStream } from "#ui/hooks/streams.ts";
+import { useStream, useTolerantStream } from "#ui/hooks/streams.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Says, by `orderDetailId`, which garments are not drawn in the design that was asked for. */
+/**
+ * Says, by `orderDetailId`, which garments are not drawn in the design that was asked for, and which codes have no strip. A
+ * brand without any strips draws none, and its codes mean something to the workshop only.
+ */
 export function useDesignWarnings(
   { businessLine, garments }: Pick<OrderDraft, "businessLine" | "garments">,
   chain: AttributeChain | undefined,
@@ -20,6 +24,8 @@ export function useDesignWarnings(
   const isPatterned = TAPPE_SET_BUSINESS_LINES.some((line) => line === businessLine);
   const usedIds = garments.flatMap(({ designSetId }) => designSetId ?? []);
   const sets = useStream(garmentSets$, isPatterned && brandId && businessLine && { brandId, businessLine, usedIds });
+  const strips = useTolerantStream("strip codes", tileCodes$, isPatterned && brandId);
+  const known = useMemo(() => (strips?.length ? knownSpellings(strips) : undefined), [strips]);
   return useMemo(() => {
     const { fields, options } = chain ?? { fields: [], options: [] };
     const warnings = garments.flatMap(({ orderDetailId, entries, designSetId }) => {
@@ -27,9 +33,13 @@ export function useDesignWarnings(
       const answers = { fields, options, entries };
       const choice = chooseTappeSet({ ...answers, sets, pickedSetId: designSetId });
       const unused = designNamedInVain(choice, answers);
-      const text = unused ? fill(t.designNotLinked, { name: unused.name }) : notFoundText(t, choice);
-      return text ? [[orderDetailId, text] as const] : [];
+      const codes = choice.set && known ? unknownCodes(choice.set, answers, known) : [];
+      const texts = [
+        unused ? fill(t.designNotLinked, { name: unused.name }) : notFoundText(t, choice),
+        codes.length > 0 && fill(t.designCodesUnknown, { codes: codes.join(", ") }),
+      ].filter(Boolean);
+      return texts.length > 0 ? [[orderDetailId, texts.join(" ")] as const] : [];
     });
     return new Map(warnings);
-  }, [isPatterned, sets, chain, garments, t]);
+  }, [isPatterned, sets, known, chain, garments, t]);
 }

@@ -32,6 +32,7 @@ const en = {
   designCopyName: "{name} copy",
   designBlankName: "New design",
   designCreatedToast: "Design “{name}” created.",
+  designCodesUnknown: "Codes with no strip: {codes}.",
   designNotFound: "Design “{name}” was not found, so the default design is used.",
   designNotFoundKept: "Design “{name}” was not found, so the design chosen before is used.",
   designNotLinked:
@@ -92,6 +93,7 @@ const fa: Translated<typeof en> = {
     "نقش این طرح همراه سفارش ذخیره می‌شود، اما نامش در پاسخ‌ها نمی‌آید. برای آن، در «وصل‌های صندوق» طرح پیش‌فرض پرسشی را وصل کنید که این نام را بپذیرد.",
   designNeedsOption:
     "این طرح هنوز قابل سفارش نیست. فرم سفارش طرح را می‌پرسد و این طرح در گزینه‌هایش نیست، پس هر پاسخی طرح را عوض می‌کند. نام آن را در پنل مدیریت به همان پرسش اضافه کنید.",
+  designCodesUnknown: "کدهای بدون نوار: {codes}.",
   designNotFound: "طرح «{name}» پیدا نشد، به همین دلیل طرح پیش‌فرض به کار می‌رود.",
   designNotFoundKept: "طرح «{name}» پیدا نشد، به همین دلیل طرحی که پیش‌تر انتخاب شده بود به کار می‌رود.",
   designNotLinked: "پاسخ فرم طرح «{name}» است، اما طرح پیش‌فرض به کار می‌رود. طرح را در پیش‌نمایش لباس انتخاب کنید.",
@@ -191,6 +193,7 @@ const ur: Translated<typeof en> = {
   designCopyName: "{name} - نقل",
   designBlankName: "نیا ڈیزائن",
   designCreatedToast: "ڈیزائن ”{name}“ بن گیا۔",
+  designCodesUnknown: "بغیر پٹی کے کوڈ: {codes}۔",
   designNotFound: "ڈیزائن ”{name}“ نہیں ملا، اس لیے ڈیفالٹ ڈیزائن استعمال ہو گا۔",
   designNotFoundKept: "ڈیزائن ”{name}“ نہیں ملا، اس لیے پہلے سے چنا ہوا ڈیزائن استعمال ہو گا۔",
   designNotLinked: "جواب میں ڈیزائن ”{name}“ ہے، لیکن ڈیفالٹ ڈیزائن استعمال ہو گا۔ ڈیزائن لباس کے پیش منظر میں چنیں۔",

@@ -1,0 +1,30 @@
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { answering, asked, aSet, aTile } from "#pattern/testing/documents.ts";
+import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { untilShown } from "#ui/components/testing.tsx";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { openTestTill } from "#ui/db/testing/till.ts";
+import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
+import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
+
+test("codes that no strip has are named without the preview, until one is drawn", async () => {
+  const { database } = await openTestTill();
+  const groupBindings = [asked("ring-1", "edge"), asked("ring-2", "lace")];
+  await database.tappe_sets.insert(aSet({ brandId: "b", isDefault: true, groupBindings }));
+  const { entries } = answering({ edge: "7", lace: "999" });
+  const fields = ["edge", "lace"].map((id) => documentFor("attribute_fields", { id, inputType: "TEXT", active: true }));
+  const chain: AttributeChain = { groups: [], fields, options: [], storePrices: [] };
+  const garments = [{ orderDetailId: "g", entries }] as unknown as OrderDraft["garments"];
+  const Warnings = () => <p>{useDesignWarnings({ businessLine: "tappe", garments }, chain).get("g") ?? "none"}</p>;
+  const { remove } = renderScreen(<Warnings />, { database });
+  onTestFinished(() => remove());
+
+  await untilShown("none");
+  await act(() => database.tappe_tiles.insert(aTile("7", { brandId: "b" })));
+  await untilShown(fill(t.designCodesUnknown, { codes: "999" }));
+  await act(() => database.tappe_tiles.insert(aTile("999", { brandId: "b" })));
+  await vi.waitFor(() => expect(document.body.textContent).toContain("none"));
+});
