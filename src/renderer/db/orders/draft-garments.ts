@@ -1,5 +1,6 @@
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
-import { withAnswers, withoutProfile, withoutSettled, withProfile } from "#shared/business/customers/from-profile.ts";
+import { withAnswers, withoutProfile, withProfile } from "#shared/business/customers/from-profile.ts";
+import { withoutSettled } from "#shared/business/customers/other-customer.ts";
 import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { type CopyContext, copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";

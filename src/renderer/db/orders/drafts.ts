@@ -3,8 +3,9 @@ import {
   asBeforeCustomer,
   changeToUndo,
   garmentFor,
+  withoutCustomer,
   withoutEarlierCustomers,
-} from "#shared/business/customers/from-profile.ts";
+} from "#shared/business/customers/other-customer.ts";
 import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
 import { withRenewedIdentity } from "#shared/collections/order-draft/draft-edits.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
@@ -156,9 +157,10 @@ export type DraftHeader = { readonly [F in HeaderField]?: OrderDraft[F] | "" };
 export function withHeader(draft: OrderDraft, header: DraftHeader): OrderDraft {
   const fields = Object.entries(header).map(([field, value]) => [field, value === "" ? undefined : value] as const);
   const { customerId } = header;
-  const garments = customerId
-    ? draft.garments.map((garment) => garmentFor(customerId, garment, draft.customerId))
-    : draft.garments;
+  const garments = draft.garments.map((garment) => {
+    if (customerId) return garmentFor(customerId, garment, draft.customerId);
+    return customerId === "" ? withoutCustomer(garment, draft.customerId) : garment;
+  });
   return { ...draft, garments, ...Object.fromEntries(fields) };
 }
 

@@ -38,6 +38,8 @@ interface SaveProfileDialogProps {
   readonly businessLine: BusinessLine;
   /** The profile that the values came from. */
   readonly source?: CustomerProfile | undefined;
+  /** The values may be another person's by now, so somebody has to say whose they are. */
+  readonly mayBeAnothers?: boolean;
   /** Which of its measurements they were before they were edited. */
   readonly measuredFrom?: string | undefined;
   /** The customer's profiles of this line. */
@@ -61,7 +63,7 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
   const actor = useActor();
   // Kept from the opening: if another till deletes it, "Update" must fail and not quietly turn into "Save".
   const [source] = useState(props.source);
-  const [label, setLabel] = useState(source?.label ?? "");
+  const [label, setLabel] = useState((!props.mayBeAnothers && source?.label) || "");
   const [notes, setNotes] = useState(source?.notes ?? "");
   const [isSaved, setSaved] = useState(false);
   const { run, isBusy, error } = useWrite("profiles");

@@ -34,7 +34,7 @@ const button = (text: string) =>
   [...document.querySelectorAll("button")].find((one) => one.textContent.startsWith(text));
 const press = (text: string) => act(async () => button(text)?.click());
 
-async function openSaveDialog() {
+async function openSaveDialog(mayBeAnothers = false) {
   const till = await tillWithProfile();
   const onSaved = vi.fn<(saved: SavedProfile) => void>();
   ({ remove } = renderScreen(
@@ -42,6 +42,7 @@ async function openSaveDialog() {
       {...OWNER}
       values={chest(95)}
       source={till.profile}
+      mayBeAnothers={mayBeAnothers}
       existing={[till.profile, { ...till.profile, id: "other", label: "Wedding" }]}
       losesVariableAmounts={false}
       onSaved={onSaved}
@@ -89,6 +90,15 @@ it("saves as new at Enter, once the name is another: the father's profile does n
   await vi.waitFor(() => expect(onSaved).toHaveBeenCalledOnce());
   expect(await database.customer_profiles.get(profile.id)).toEqual(profile);
   expect(onSaved.mock.calls[0]?.[0]).toMatchObject({ label: "Son" });
+});
+
+it("proposes no name for the changed sizes of a copied garment, which may be a sister's", async () => {
+  const { setLabel } = await openSaveDialog(true);
+  const isOffered = () => [WORDS.profileSaveUpdate, WORDS.profileSaveAsNew].map((text) => !button(text)?.disabled);
+  expect(document.querySelector("input")?.value).toBe("");
+  expect(isOffered()).toEqual([false, false]);
+  setLabel("Sara");
+  expect(isOffered()).toEqual([true, true]);
 });
 
 it("refuses to save into a profile that was deleted meanwhile, and still saves as new", async () => {

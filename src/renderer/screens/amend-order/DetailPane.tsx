@@ -1,6 +1,7 @@
 import Shirt from "lucide-react/icons/shirt";
 import { useState } from "react";
 import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
+import { mayBeAnothers } from "#shared/business/customers/provenance.ts";
 import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
 import { lineNeedsApproval, lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
@@ -146,6 +147,7 @@ function useSavedMeasurements({ model, row: { result } }: EditorProps) {
       customerId={customer.id}
       businessLine={businessLine}
       source={profiles.find(({ id }) => id === stored?.sourceProfileId)}
+      mayBeAnothers={stored && mayBeAnothers(stored, view.garments)}
       measuredFrom={stored?.sourceProfileMeasurementId}
       existing={profiles}
       losesVariableAmounts={losesVariableAmounts(result.appliedAttributes)}

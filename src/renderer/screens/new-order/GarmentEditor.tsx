@@ -2,6 +2,7 @@ import { useState } from "react";
 import { applyProfileToGarment } from "#shared/business/customers/apply-profile.ts";
 import { withoutProfile } from "#shared/business/customers/from-profile.ts";
 import { losesVariableAmounts, rowsReplacedBy, toProfileValues } from "#shared/business/customers/profile-values.ts";
+import { mayBeAnothers } from "#shared/business/customers/provenance.ts";
 import type { DraftLine } from "#shared/business/orders/price-draft.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { garmentIsUntouched } from "#shared/business/pricing/default-entries.ts";
@@ -233,6 +234,7 @@ function useProfiles({ model, selected, chain, businessLine }: GarmentEditorProp
           customerId={customerId ?? ""}
           businessLine={businessLine}
           source={profiles.find(({ id }) => id === garment.sourceProfileId)}
+          mayBeAnothers={mayBeAnothers(garment, order.draft.garments)}
           measuredFrom={garment.sourceProfileMeasurementId}
           existing={profiles}
           losesVariableAmounts={losesVariableAmounts(result.appliedAttributes)}

@@ -3,7 +3,7 @@ import Printer from "lucide-react/icons/printer";
 import Tag from "lucide-react/icons/tag";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { ReactNode } from "react";
-import { changeToUndo, missesMeasurements } from "#shared/business/customers/from-profile.ts";
+import { changeToUndo, missesMeasurements } from "#shared/business/customers/other-customer.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";

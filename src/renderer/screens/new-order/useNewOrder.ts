@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
-import { changeToUndo } from "#shared/business/customers/from-profile.ts";
+import { changeToUndo } from "#shared/business/customers/other-customer.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";

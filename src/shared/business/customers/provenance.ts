@@ -15,3 +15,13 @@ export const garmentProvenanceOf = ({
   ...(sourceProfileLabel && { sourceProfileLabel }),
   ...(sourceProfileMeasurementId && { sourceProfileMeasurementId }),
 });
+
+/**
+ * Whether a garment's sizes may be another person's than the profile's: somebody changed them, and the order has more
+ * garments from that profile. One of them may be a copy for a sister.
+ */
+export const mayBeAnothers = (
+  { sourceProfileId, sourceProfileLabel }: GarmentProvenance,
+  garments: readonly GarmentProvenance[],
+): boolean =>
+  !sourceProfileLabel && garments.filter((garment) => garment.sourceProfileId === sourceProfileId).length > 1;

@@ -1,4 +1,4 @@
-import { sizesMissing } from "#shared/business/customers/from-profile.ts";
+import { sizesMissing } from "#shared/business/customers/other-customer.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { type ComposedGarment, composeGarment } from "#shared/business/pricing/compose-garment.ts";
 import { type GarmentIssue, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";

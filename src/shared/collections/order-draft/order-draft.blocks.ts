@@ -167,6 +167,7 @@ const fromOrderProperty = () =>
     type: "object",
     properties: {
       customerId: idProperty("Whose order it was."),
+      removedCustomerId: idProperty("Who was taken off this order, and may come back with an undo."),
       sizes: { type: "array", items: garmentEntryProperty() },
     },
     required: ["sizes"],
@@ -194,6 +195,11 @@ const answersProperties = () =>
     sourceProfileMeasurementId: idProperty("Which measuring session of that profile was applied."),
     fromProfile: fromProfileProperty(),
     fromOrder: fromOrderProperty(),
+    missedSizes: {
+      type: "array",
+      items: idProperty(),
+      description: "Questions whose sizes left with an earlier customer. The order waits until they are answered.",
+    },
     profileNotices: { type: "array", items: profileNoticeProperty() },
     entriesBeforeProfile: {
       type: "array",
@@ -224,11 +230,6 @@ export const garmentProperty = () =>
       unreadQuantity: unreadProperty(),
       pricingTier: enumProperty(PRICING_TIERS),
       ...answersProperties(),
-      missedSizes: {
-        type: "array",
-        items: idProperty(),
-        description: "Questions whose sizes left with an earlier customer. The order waits until they are answered.",
-      },
       beforeCustomer: beforeCustomerProperty(),
       promisedDeliveryDate: businessDateProperty("Absent: the order's promised day."),
       trialDate: businessDateProperty("Absent: no fitting trial."),
