@@ -444,7 +444,14 @@ describe("a saved profile", () => {
     const waist = { fieldId: "waist", numberValue: 36 };
     await updateDraftHeader(database, id, { customerId: "omid" });
     const line = await addDraftGarment(database, id);
-    await seedGarmentFromProfile(database, id, line, { ...SEED, entries: [...SEED.entries, waist] });
+    const sizes = { ...SEED, entries: [...SEED.entries, waist] };
+    await seedGarmentFromProfile(database, id, line, sizes);
+    await updateDraftHeader(database, id, { customerId: "sara" });
+    await undoCustomer(database, id);
+    await setEntry(database, id, line, { fieldId: "waist" });
+    expect((await lines()).map(missesMeasurements)).toEqual([false]);
+
+    await seedGarmentFromProfile(database, id, line, sizes);
     await updateDraftHeader(database, id, { customerId: "sara" });
     await setEntry(database, id, line, { fieldId: "chest", numberValue: 30 });
     await undoCustomer(database, id);
@@ -510,9 +517,15 @@ describe("a saved profile", () => {
             typed.clear();
             garment = withProfile(garment, { ...SEED, entries: sizesOf(customer) }, customer);
           } else if (does === "choose" || does === "remove") {
-            const draft = { ...documentFor("order_drafts", { customerId: customer }), garments: [garment] };
+            const draft = {
+              ...documentFor("order_drafts", { id: "draft", customerId: customer }),
+              garments: [garment],
+            };
             customer = does === "choose" ? person : "";
-            garment = withHeader(draft, { customerId: customer }).garments[0] ?? garment;
+            // The store keeps no field that is undefined.
+            garment = JSON.parse(
+              JSON.stringify(withHeader(draft, { customerId: customer }).garments[0]),
+            ) as DraftGarment;
             for (const one of before) if (!sizeIn(one) && !cleared.has(one)) left.add(one);
           }
           for (const one of questions) {

@@ -67,10 +67,15 @@ function withMeasurementsBack(garment: DraftGarment): DraftGarment {
   const now = withoutProfile(garment);
   const known = [...answers.entries, ...(answers.fromProfile?.before ?? [])];
   const since = now.entries.filter((entry) => !known.some((one) => sameEntry(one, entry)));
-  const before = { ...now, ...answers, notes: now.notes ?? answers.notes, beforeCustomer: undefined };
-  const back = withAnswers(before, since.reduce(withEntry, answers.entries));
-  // A typed size has replaced one of theirs, which is missing when it is cleared again.
-  return since.length > 0 ? { ...back, missedSizes: garment.missedSizes } : back;
+  const back = {
+    ...now,
+    ...answers,
+    notes: now.notes ?? answers.notes,
+    // A typed size may have replaced one of theirs, which is missing when it is cleared again.
+    missedSizes: since.length > 0 ? garment.missedSizes : answers.missedSizes,
+    beforeCustomer: undefined,
+  };
+  return withAnswers(back, since.reduce(withEntry, answers.entries));
 }
 
 /** For the undo. The sizes of a repeated garment may be wanted although they were another person's. */
