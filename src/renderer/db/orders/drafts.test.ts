@@ -502,17 +502,19 @@ describe("a saved profile", () => {
         };
         let customer = "";
         const sizeIn = (question: string) => garment.entries.find(({ fieldId }) => fieldId === question)?.numberValue;
-        const typed = new Map<string, number | undefined>();
+        const typed = new Map<string, number>();
         const left = new Set<string>();
         const cleared = new Set<string>();
 
         for (const [at, { does, person, fieldId }] of acts.entries()) {
           const before = questions.filter((one) => sizeIn(one) !== undefined);
-          if (does === "type" || does === "clear") {
-            const numberValue = does === "type" ? 1000 + at : undefined;
-            typed.set(fieldId, numberValue);
-            if (does === "clear") cleared.add(fieldId);
-            garment = withEditedEntry(garment, { fieldId, ...(numberValue && { numberValue }) });
+          if (does === "type") {
+            typed.set(fieldId, 1000 + at);
+            garment = withEditedEntry(garment, { fieldId, numberValue: 1000 + at });
+          } else if (does === "clear") {
+            typed.delete(fieldId);
+            cleared.add(fieldId);
+            garment = withEditedEntry(garment, { fieldId });
           } else if (does === "apply" && customer) {
             typed.clear();
             garment = withProfile(garment, { ...SEED, entries: sizesOf(customer) }, customer);
@@ -528,15 +530,14 @@ describe("a saved profile", () => {
             ) as DraftGarment;
             for (const one of before) if (!sizeIn(one) && !cleared.has(one)) left.add(one);
           }
-          for (const one of questions) {
-            const size = sizeIn(one);
-            if (typed.get(one)) expect(size).toBe(typed.get(one));
-            if (size && size < 1000) {
-              left.delete(one);
-              if (customer) expect(size).toBe(sizeOf(customer, one));
-            }
-            if (!size && left.has(one)) expect(sizesMissing(garment)).toContain(one);
-          }
+          const wrong = questions.filter((one) => {
+            const size = sizeIn(one) ?? 0;
+            if (typed.get(one)) return size !== typed.get(one);
+            if (size === 0) return left.has(one) && !sizesMissing(garment).includes(one);
+            if (size < 1000) left.delete(one);
+            return size < 1000 && customer !== "" && size !== sizeOf(customer, one);
+          });
+          expect(wrong).toEqual([]);
         }
       }),
       { numRuns: 2000 },
