@@ -76,8 +76,8 @@ export default defineConfig({
           environment: "node",
           ...PATIENT,
           // Limits are for tests that hang. A busy machine takes four times as long as a quiet one.
-          testTimeout: 180_000,
-          hookTimeout: 180_000,
+          testTimeout: 300_000,
+          hookTimeout: 300_000,
           // Each file has its own head office, folders and ports, and a browser that takes more than one core.
           maxWorkers: Math.max(1, Math.min(5, Math.floor(availableParallelism() * 0.65))),
           // After the other projects, which use every core.

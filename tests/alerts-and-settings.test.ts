@@ -18,7 +18,7 @@ beforeAll(async () => {
   if (canPrint()) printServer = await startPrintServer();
   till = await startTill({ size: "small" });
   cashier = await Cashier.pairAndSignIn(till);
-}, 180_000);
+});
 
 afterAll(async () => {
   await till.stop();

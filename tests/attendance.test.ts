@@ -81,4 +81,4 @@ test("people clock in from the reminder, the clock and a staff switch; a manager
   expect(correction).toMatchObject({ replacesPunchId: corrected!.id, at: expect.stringContaining("T20:00:00") });
   expect(clockOut).toMatchObject({ kind: "out", createdById: correction!.createdById });
   expect(till.pageErrors).toEqual([]);
-}, 180_000);
+});

@@ -85,7 +85,7 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   await manager.use(rows.first().getByRole("button"));
   await day.getByText(t.dayClosingMissingTakings).waitFor();
   expect(till.pageErrors).toEqual([]);
-}, 180_000);
+});
 
 function dayOfTrade(till: RunningTill, businessDate: string): Write[] {
   const storeId = storeOf(till);

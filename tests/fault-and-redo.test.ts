@@ -88,5 +88,4 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
     }, SYNCED);
     expect(till.pageErrors).toEqual([]);
   },
-  180_000,
 );

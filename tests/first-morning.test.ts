@@ -17,7 +17,6 @@ mkdirSync(PICTURES, { recursive: true });
  */
 test.each<LanguageCode>(["fa", "ur", "en"])(
   "a till is paired, signed into and given its first customer, in %s",
-  { timeout: 180_000 },
   async (language) => {
     const t = stringsFor(language);
     const phone = "09351112233";

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import tailwindcss from "@tailwindcss/vite";
 import type { Page } from "playwright-core";
 import { build } from "vite";
+import { PATIENCE_MS } from "./patience.ts";
 import { servePages } from "./served-pages.ts";
 
 export interface GalleryPage {
@@ -27,6 +28,7 @@ export async function startGallery(htmlFile: string): Promise<GalleryPage> {
   });
   const served = await servePages(outDir);
   const page = await served.browser.newPage({ viewport: { width: 1366, height: 768 } });
+  page.setDefaultTimeout(PATIENCE_MS);
   const pageErrors: string[] = [];
   page.on("console", (message) => message.type() === "error" && pageErrors.push(message.text()));
   page.on("pageerror", (error) => pageErrors.push(error.message));

@@ -58,7 +58,7 @@ async function fillByKeyboard(page: Page, t: Strings): Promise<string[]> {
 
 test(
   "a garment of every line is typed while the store does not answer, and nothing is lost",
-  { timeout: 180_000 },
+  { timeout: 300_000 },
   async () => {
     const till = await startTill();
     const { office, page } = till;

@@ -183,5 +183,4 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
     await drawnDigitally(shop);
     expect(shop.till.pageErrors).toEqual([]);
   },
-  180_000,
 );

@@ -29,4 +29,4 @@ test("a till without a network and without a working clock asks once for the day
   till.office.setFaults([]);
   expect((await order).createdAt).toMatch(/^2026-12-27T15:0/);
   expect(till.pageErrors).toEqual([]);
-}, 180_000);
+});

@@ -7,7 +7,7 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { Cashier } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
 
-const LONG = 180_000;
+const LONG = 300_000;
 const SYNCED = { timeout: 40_000, interval: 100 };
 
 async function openShop(country: CountryCode) {

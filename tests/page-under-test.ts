@@ -7,6 +7,7 @@ import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
 import { rolldown } from "rolldown";
 import { findBrowser } from "#main/shell/chromium/find-browser.ts";
+import { PATIENCE_MS } from "./patience.ts";
 
 /** A script of `tests/pages`, alone in a page of its own, in a browser that can be killed and started again. */
 export class PageUnderTest {
@@ -40,6 +41,7 @@ export class PageUnderTest {
     );
     const browser = await chromium.connectOverCDP(await debuggingAddress(this.#browser));
     const page = await (browser.contexts()[0] ?? (await browser.newContext())).newPage();
+    page.setDefaultTimeout(PATIENCE_MS);
     await page.goto(`http://${origin}:${(this.#server.address() as AddressInfo).port}/`);
     return page;
   }

@@ -8,7 +8,7 @@ const t = stringsFor("fa");
 
 test(
   "a till whose pairing has stopped working is paired again, and its unsent work arrives",
-  { timeout: 180_000 },
+  { timeout: 300_000 },
   async () => {
     const till = await startTill({ size: "empty" });
     const { office } = till;

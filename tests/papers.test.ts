@@ -21,7 +21,7 @@ const LONG_WAIT = { timeout: 60_000 };
 
 const amountsOn = (print: Printout) => new Set(print.text().match(/\d{1,3}(,\d{3})+(\.\d\d)?|\d+\.\d\d/g));
 
-describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 120_000 }, () => {
+describe.skipIf(!canPrint())("the papers of a shop's own documents", () => {
   const shown = new Map<string, string[]>();
   let server: PrintServer;
   let till: RunningTill;
@@ -101,7 +101,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
   }
 
   describe("in Iran", () => {
-    beforeAll(() => openShop("IR", 0, "cashier"), 120_000);
+    beforeAll(() => openShop("IR", 0, "cashier"));
     afterAll(() => till?.stop());
 
     test("a sale's pre-bill, receipt and reprint agree, and carry the logo", async () => {
@@ -219,7 +219,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
   });
 
   describe("in the United States", () => {
-    beforeAll(() => openShop("US", 0, "cashier"), 120_000);
+    beforeAll(() => openShop("US", 0, "cashier"));
     afterAll(() => till?.stop());
 
     test("a sale of goods has its sales tax on top", async () => {
@@ -267,7 +267,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
   });
 
   describe("in the Emirates", () => {
-    beforeAll(() => openShop("AE", 0, "cashier"), 120_000);
+    beforeAll(() => openShop("AE", 0, "cashier"));
     afterAll(() => till?.stop());
 
     test("a sale's receipt is a tax invoice", async () => {
@@ -300,7 +300,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", { timeout: 
       fbr = await startFiscalProgram();
       vi.stubEnv("KORVANEST_DEV_FBR_ORIGIN", fbr.origin);
       await openShop("PK", 1, "brand_admin");
-    }, 120_000);
+    });
     afterAll(async () => {
       await till?.stop();
       await fbr?.stop();

@@ -98,7 +98,7 @@ test.each([
 
 if (MISSING.length > 0) console.warn(`Exported patterns are not compared: ${MISSING.join(", ")} not installed.`);
 
-describe.skipIf(MISSING.length > 0)("with rsvg-convert, pdftoppm and qpdf", { timeout: 180_000 }, () => {
+describe.skipIf(MISSING.length > 0)("with rsvg-convert, pdftoppm and qpdf", () => {
   test.each(SHEETS)("the SVG, the PDF and the PNG of %s agree", async (name, params, tileIds) => {
     const { sheet } = drawSet(params, tiles, (id) => tileIds[id]);
     const [svg, pdf, base64] = await Promise.all([

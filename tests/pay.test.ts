@@ -66,7 +66,7 @@ test("offline and by keyboard, a manager corrects a garment's pay, pays the arti
     ]);
   }, WAIT);
   expect(till.pageErrors).toEqual([]);
-}, 180_000);
+});
 
 test("a till that has gone back to the morning's snapshot does not offer the day's payout again", async () => {
   const till = await startStockedTill("small");
@@ -98,4 +98,4 @@ test("a till that has gone back to the morning's snapshot does not offer the day
   till.office.setFaults([]);
   await rows().first().waitFor(WAIT);
   expect(await rows().filter({ hasText: designerName }).innerText()).toContain(t.payoutsSettled);
-}, 180_000);
+});

@@ -12,7 +12,7 @@ import { choose, recordReturn, startReturn } from "./returns-desk.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000, interval: 100 };
-const LONG = 180_000;
+const LONG = 300_000;
 
 test(
   "an integrated branch returns a piece once through lost answers, declares the refund once, and counts it in the day",

@@ -14,11 +14,10 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { HOME_COUNTRY_OF_PRODUCT, PRODUCT_OF_COUNTRY } from "#shared/constants/editions.ts";
 import { toAppError } from "#shared/errors.ts";
 import type { MovableClock } from "./movable-clock.ts";
+import { PATIENCE_MS } from "./patience.ts";
 
 export const PROGRAM = join(import.meta.dirname, "..", "build", "till-chromium.mjs");
 const ANSWER_FILE = "dialog-answer";
-/** A busy machine takes many times as long as a quiet one. */
-const PATIENCE_MS = 90_000;
 
 interface TillOptions {
   readonly country?: CountryCode;

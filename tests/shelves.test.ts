@@ -12,7 +12,6 @@ import { Cashier } from "./cashier.ts";
 import { clockForOneDay } from "./movable-clock.ts";
 import { type RunningTill, startTill } from "./running-till.ts";
 
-const LONG = 180_000;
 const SYNCED = { timeout: 40_000, interval: 100 };
 
 /** Turns back the clock on four old orders of a line with trials: their garments are sewn, and next to nothing is paid. */
@@ -241,5 +240,4 @@ test.each((process.env["COUNTRIES"] ?? "IR").split(",") as CountryCode[])(
     await finishFromOrders(shop);
     expect(shop.till.pageErrors).toEqual([]);
   },
-  LONG,
 );

@@ -106,4 +106,4 @@ test("new garments go from the counter through the cutting, hand and digital pat
   }, SYNCED);
   await panel.arrives({ status: "pending" });
   expect(till.pageErrors).toEqual([]);
-}, 180_000);
+});

@@ -5,6 +5,7 @@ import tailwindcss from "@tailwindcss/vite";
 import type { Page } from "playwright-core";
 import { build } from "vite";
 import { vi } from "vitest";
+import { PATIENCE_MS } from "./patience.ts";
 import { type ServedPages, servePages } from "./served-pages.ts";
 
 /** What `tests/pages/till.ts` reads from its address. */
@@ -41,6 +42,7 @@ export class TillPages {
   /** Somebody is signed in, and the home screen is shown. */
   async open({ lang = "fa", customers = 0 }: TillOptions = {}): Promise<Page> {
     const context = await this.#served.browser.newContext({ viewport: { width: 1366, height: 768 } });
+    context.setDefaultTimeout(PATIENCE_MS);
     const page = await context.newPage();
     await page.goto(`${this.#served.baseUrl}till.html?lang=${lang}&customers=${customers}`);
     await page.locator("nav a").first().waitFor();
