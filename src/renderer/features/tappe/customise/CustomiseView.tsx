@@ -115,7 +115,9 @@ function Editor({
         <div className="min-w-0 flex-1">
           <BuilderHost {...builder} />
         </div>
-        {showsLinks && <TillLinksPanel {...panel} />}
+        <div className={showsLinks ? "contents" : "hidden"}>
+          <TillLinksPanel {...panel} />
+        </div>
       </div>
       {isCopying && (
         <DesignNameDialog

@@ -72,6 +72,16 @@ test.each([true, false])(
   },
 );
 
+test("a half-typed alias is still there after a look at the strips", async () => {
+  show({});
+  const box = () => labelled(t.tdAliasCode)[0] as HTMLInputElement;
+  await press(button(t.tdTabAliases));
+  typeInto(box(), "12");
+  await press(button(t.tdTabStrips));
+  await press(button(t.tdTabAliases));
+  expect(box().value).toBe("12");
+});
+
 const alias = { code: "ab", tileId: "7" };
 const laces = { lib: "laces" };
 

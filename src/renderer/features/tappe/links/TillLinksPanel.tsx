@@ -54,7 +54,10 @@ export function TillLinksPanel(props: TillLinksPanelProps) {
       <div className="relative grid min-h-0 flex-1 grid-cols-1 content-start gap-near overflow-y-auto border-t p-field">
         {tab === "strips" && <StripsTab {...props} />}
         {tab === "sizes" && <SizesTab {...props} />}
-        {tab === "aliases" && <AliasesTab {...props} />}
+        {/* It keeps a half-typed code while another tab is looked at. */}
+        <div className={tab === "aliases" ? "contents" : "hidden"}>
+          <AliasesTab {...props} />
+        </div>
       </div>
     </section>
   );
