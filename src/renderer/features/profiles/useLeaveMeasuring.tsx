@@ -1,5 +1,4 @@
-import { useState } from "react";
-import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
+import { useDiscardQuestion } from "#ui/routes/leaving.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /**
@@ -7,19 +6,6 @@ import { useStrings } from "#ui/strings/language.tsx";
  * `question` inside the dialog.
  */
 export function useLeaveMeasuring(hasTyped: boolean, onClose: () => void) {
-  const t = useStrings();
-  const [isAsking, setAsking] = useState(false);
-  return {
-    leave: () => (hasTyped ? setAsking(true) : onClose()),
-    question: isAsking && (
-      <ConfirmDialog
-        title={t.profileDiscardTitle}
-        body={t.profileDiscardBody}
-        action={t.orderDiscardChanges}
-        variant="destructive"
-        onConfirm={onClose}
-        onClose={() => setAsking(false)}
-      />
-    ),
-  };
+  const { ask, question } = useDiscardQuestion(useStrings().profileDiscardTitle);
+  return { leave: () => (hasTyped ? ask(onClose) : onClose()), question };
 }

@@ -7,6 +7,7 @@ import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPane.tsx";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 import { BackLink } from "#ui/routes/ButtonLink.tsx";
+import { useAskBeforeLeaving } from "#ui/routes/leaving.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { DetailPane } from "#ui/screens/amend-order/DetailPane.tsx";
 import { ListPane } from "#ui/screens/amend-order/ListPane.tsx";
@@ -18,6 +19,7 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
   const { order } = model.view;
   const [showsPreview, setShowsPreview] = usePreviewOpen();
+  const question = useAskBeforeLeaving(model.hasTyped);
   const backLink = <BackLink to={pathTo(ROUTES.orderSummary, { orderId: order.id })}>{t.orderBackToOrder}</BackLink>;
   return (
     <Screen>
@@ -32,6 +34,7 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
         {showsPreview && model.selected && <PreviewColumn model={model} row={model.selected} />}
       </div>
       {model.rows.length === 0 && <div className="flex justify-end border-t bg-card p-near">{backLink}</div>}
+      {question}
     </Screen>
   );
 }

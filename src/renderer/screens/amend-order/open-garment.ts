@@ -24,6 +24,8 @@ export interface OpenGarment {
   /** Absent while the stored cloth is unchanged. */
   readonly cloth?: ClothEdit | undefined;
   readonly typedCloth?: TypedCloth | undefined;
+  /** The record that a new garment started with. */
+  readonly blank?: EditingRecord;
 }
 
 interface ClothEdit {
@@ -50,6 +52,11 @@ export const openAddition = (
   record: { orderDetailId: newId(), entries, quantity, pricingTier, ...(notes && { notes }), designSetId },
   typedCloth,
 });
+
+export function openBlank(entries: GarmentRecord["entries"]): OpenGarment {
+  const open = openAddition({ entries, quantity: 1, pricingTier: "normal" });
+  return { ...open, blank: open.record };
+}
 
 export const isRecordChanged = ({ record, opened }: OpenGarment): boolean =>
   !opened ||

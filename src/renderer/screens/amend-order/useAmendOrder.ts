@@ -30,6 +30,7 @@ import {
   followStored,
   isRecordChanged,
   openAddition,
+  openBlank,
   type OpenGarment,
   openStored,
   withCloth,
@@ -95,6 +96,7 @@ export function useAmendOrder(sources: AmendSources) {
   const cloth = useAmendCloth(selected && open, { brand, storeId, businessLine });
   const isClothTouched = cloth.isChanged || cloth.pending !== undefined;
   const dirty = open !== undefined && selected !== undefined && (isRecordChanged(open) || isClothTouched);
+  const hasTyped = dirty && (isClothTouched || open.record !== open.blank);
   const closedSale = !isProductionLine(businessLine);
   const closedNote = closedSale ? t.retClosedSale : order.cancelledAt ? t.errorAlreadyCancelled : undefined;
   const lockedIds = new Set(garments.filter((garment) => !canEditOrderDetail(garment)).map(({ id }) => id));
@@ -140,7 +142,7 @@ export function useAmendOrder(sources: AmendSources) {
 
   function startNew() {
     if (dirty) refuseUnsaved();
-    else show(openAddition({ entries: defaultGarmentEntries(chain), quantity: 1, pricingTier: "normal" }));
+    else show(openBlank(defaultGarmentEntries(chain)));
   }
 
   async function duplicate(): Promise<void> {
@@ -273,6 +275,8 @@ export function useAmendOrder(sources: AmendSources) {
     /** Why nothing can be added to the order. */
     closedNote,
     dirty,
+    /** Unlike `dirty`, false for a new garment in which nothing is answered yet. */
+    hasTyped,
     saving,
     pane,
     messages,

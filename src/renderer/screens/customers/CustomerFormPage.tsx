@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { useAskBeforeLeaving } from "#ui/routes/leaving.tsx";
 import { CustomerForm } from "#ui/screens/customers/CustomerForm.tsx";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -31,6 +32,8 @@ export function CustomerFormPage({
 }) {
   const t = useStrings();
   const { isSaving, canSave, error } = form;
+  // A save that succeeds leaves the page itself.
+  const question = useAskBeforeLeaving(form.hasTyped && !isSaving);
 
   function submit(element: HTMLFormElement) {
     // Renders the errors at once, so that there is an invalid field to focus.
@@ -71,6 +74,7 @@ export function CustomerFormPage({
           </div>
         </form>
       </ScreenBody>
+      {question}
     </Screen>
   );
 }

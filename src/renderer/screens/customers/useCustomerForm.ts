@@ -5,6 +5,7 @@ import { hasVisibleText } from "#shared/utils/text-folding.ts";
 import {
   type CustomerField,
   type CustomerFormValues,
+  editsOf,
   type EnteredFields,
   type Problems,
   problemsOf,
@@ -23,6 +24,8 @@ export interface CustomerFormModel {
   readonly offersEmail: boolean;
   readonly canSave: boolean;
   readonly isSaving: boolean;
+  /** Something that differs from what is stored. */
+  readonly hasTyped: boolean;
   readonly error: string | undefined;
 }
 
@@ -49,6 +52,7 @@ export function useCustomerForm(shown: CustomerFormValues, exceptId?: string) {
     offersEmail,
     canSave: !isBusy && !duplicate && hasVisibleText(values.name) && hasVisibleText(values.phone),
     isSaving: isBusy,
+    hasTyped: Object.keys(editsOf(entered)).length > 0,
     // The duplicate warning already explains a refused save, and links to the other customer.
     error: duplicate ? undefined : error,
   };

@@ -18,6 +18,7 @@ import {
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { SidebarMenu, SidebarMenuButton, SidebarMenuItem } from "#ui/components/Sidebar.tsx";
 import { SwitchStaffDialog } from "#ui/features/staff-switch/SwitchStaffDialog.tsx";
+import { leavePage } from "#ui/routes/leaving.tsx";
 import { CLOCK_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { useActiveStoreName } from "#ui/screens/shell/useActiveStoreName.ts";
@@ -49,7 +50,7 @@ export function NavUser() {
         hasMyPay={isSalaried}
         hasClock={clock}
         onSwitchStaff={switchStaff ? () => setSwitching(true) : undefined}
-        onSignOut={() => void signOut()}
+        onSignOut={() => leavePage(() => void signOut())}
       />
       {isSwitching && <SwitchStaffDialog onClose={() => setSwitching(false)} />}
     </>
