@@ -47,6 +47,14 @@ function amending(cashier: Cashier, order: Order) {
       const box = page.locator("#garment-field-__cloth__ input[inputmode=decimal]").first();
       await cashier.enter(box, length, "Tab");
     },
+    /** Adds a copy of the open garment, which has cloth from stock. The copy gets none. */
+    async addCopy() {
+      await cashier.use(cashier.button(t.orderDuplicateGarment));
+      await page.getByText(t.orderCopyDropped).waitFor();
+      const cloth = page.locator("#garment-field-__cloth__");
+      await cloth.getByRole("button", { name: t.clothModeNone, exact: true }).click();
+      await this.save();
+    },
     /** On the order's own page. */
     async cancel(button: Locator) {
       await goTo(pathTo(ROUTES.orderSummary, { orderId: order.id }));
@@ -109,8 +117,7 @@ test("two tills amend one order, online and offline, and no change is lost silen
   const before = await a.totals();
   await bita.enter(b.measurements.first(), "102");
   await b.save();
-  await bita.use(bita.button(bita.t.orderDuplicateGarment));
-  await b.save();
+  await b.addCopy();
   await vi.waitFor(async () => expect(await a.totals()).not.toBe(before), SYNCED);
   await a.save(ali.t.errorWriteConflict);
   await ali.page.screenshot({ path: "artefacts/amend-conflict.png" });
@@ -128,8 +135,7 @@ test("two tills amend one order, online and offline, and no change is lost silen
     await cashier.enter(screen.notes, `Note ${at}`);
     await screen.changeLength(String(3 + at));
     await screen.save();
-    await cashier.use(cashier.button(cashier.t.orderDuplicateGarment));
-    await screen.save();
+    await screen.addCopy();
   }
   await syncNow();
   await vi.waitFor(() => expect(numbersAtHeadOffice()).toEqual(expect.arrayContaining([103, 46])), SYNCED);
@@ -167,8 +173,7 @@ test("two tills amend one order, online and offline, and no change is lost silen
 
   // Apart, one takes all that is owed and the other adds a garment: the order is not filed as paid.
   office.setFaults([{ kind: "gone" }]);
-  await bita.use(bita.button(bita.t.orderDuplicateGarment));
-  await b.save();
+  await b.addCopy();
   await a.goTo(pathTo(ROUTES.orderSummary, { orderId: order.id }));
   await ali.use(ali.button(ali.t.paymentTakeAction));
   await ali.dialog.locator("input:focus").waitFor();
@@ -189,8 +194,7 @@ test("two tills amend one order, online and offline, and no change is lost silen
   await b.open();
   await b.changeLength("5");
   await b.save();
-  await bita.use(bita.button(bita.t.orderDuplicateGarment));
-  await b.save();
+  await b.addCopy();
   await syncNow();
   const banners = [ali, bita].map(({ page, t }) => page.getByText(t.orderLeftoverGarment));
   await Promise.all(banners.map((banner) => banner.waitFor()));

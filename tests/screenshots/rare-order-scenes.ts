@@ -234,7 +234,7 @@ async function swapForOverpricedPiece(cashier: Cashier): Promise<void> {
 }
 
 async function amendOverpricedOrder({ page, till, t }: Cashier): Promise<void> {
-  const garment = garmentWhere(till, ({ status }) => status === "pending");
+  const garment = garmentWhere(till, ({ status, cloth }) => status === "pending" && cloth?.kind !== "stock");
   const unitAmount = { ...garment.unitAmount, amount: MAX_MONEY_AMOUNT };
   till.office.archive.commit([["order_details", changed(garment, { unitAmount })]]);
   await goTo(page, pathTo(ROUTES.amendOrder, { orderId: garment.orderId }));
