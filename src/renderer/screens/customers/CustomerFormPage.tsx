@@ -31,9 +31,9 @@ export function CustomerFormPage({
   readonly children?: ReactNode;
 }) {
   const t = useStrings();
-  const { isSaving, canSave, error } = form;
-  // A save that succeeds leaves the page itself.
-  const question = useAskBeforeLeaving(form.hasTyped && !isSaving);
+  const { isSaving, canSave, error, duplicate } = form;
+  // A save that succeeds leaves the page itself, and of a customer who is registered already there is nothing to keep.
+  const question = useAskBeforeLeaving(form.hasTyped && !isSaving && !duplicate);
 
   function submit(element: HTMLFormElement) {
     // Renders the errors at once, so that there is an invalid field to focus.
