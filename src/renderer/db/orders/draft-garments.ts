@@ -17,7 +17,7 @@ import type { PricingTier } from "#shared/constants/catalogue.ts";
 import { customerOfOrder } from "#ui/db/customers/same-customer.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
 import { patchDraft } from "#ui/db/orders/drafts.ts";
-import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
+import { designOfCopy } from "#ui/db/tappe/garment-designs.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
@@ -70,11 +70,12 @@ export async function addConfiguredGarment(
 export async function copyForNewOrder(database: TillDatabase, garment: OrderDetail, context: CopyContext) {
   const { dropped, ...copy } = copyOfCommittedGarment(garment, context);
   const order = await database.orders.get(garment.orderId);
+  const { designSetId, isRedrawn } = await designOfCopy(database, garment, context);
   const sizes = copy.entries.filter(({ numberValue }) => numberValue !== undefined);
   return {
     ...copy,
-    notCopied: { options: dropped.length, cloth: garment.cloth !== undefined },
-    designSetId: await designSetIdOf(database, garment),
+    notCopied: { options: dropped.length, cloth: garment.cloth !== undefined, isRedrawn },
+    designSetId,
     fromOrder: { customerId: order && (await customerOfOrder(database, order))?.id, sizes },
   };
 }

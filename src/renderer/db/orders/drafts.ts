@@ -185,9 +185,10 @@ export const forgetEarlierCustomers = (database: TillDatabase, id: string): Prom
   }));
 
 /** What the repeated garments lack of the ones before. A cloth is missing until another one is chosen. */
-export const notCopiedOf = ({ garments }: OrderDraft): { readonly options: number; readonly cloths: number } => ({
+export const notCopiedOf = ({ garments }: OrderDraft) => ({
   options: sumOf(garments.map(({ notCopied }) => notCopied?.options ?? 0)),
   cloths: garments.filter(({ notCopied, cloth }) => notCopied?.cloth && !cloth).length,
+  drawings: garments.filter(({ notCopied }) => notCopied?.isRedrawn).length,
 });
 
 /** Whoever dismisses the notice does without the cloth, and is not asked for it again. */

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { answering, asked, aSet, aTile, fixed, ordering } from "#pattern/testing/documents.ts";
 import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { appendGarmentDesign, captureNewDesign, garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
+import { appendGarmentDesign, captureNewDesign, designOfCopy, garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -107,3 +107,18 @@ test("a version that cannot be stored is logged, and does not fail the amendment
   await amend(amendment({ edge: "40" }));
   expect(logged.map(({ message }) => message)).toContain("garment design version not saved after an amend");
 });
+
+test.each([
+  ["is renamed", { name: "Lotus" }, false],
+  ["gets another strip", { groupBindings: [asked("ring-1", "edge"), fixed("ring-2", "40")] }, true],
+  ["is retired", { active: false }, true],
+])(
+  "a copy whose design %s is drawn as the design is now, and says whether that differs",
+  async (_, change, isRedrawn) => {
+    const { database } = await orderWithRose();
+    await database.tappe_sets.modify("rose", (set) => ({ ...set, ...change }));
+    const garment = { brandId: BRAND_ID, id: "garment", appliedAttributes: garmentWith(taken).appliedAttributes };
+    const copy = await designOfCopy(database, garment, { businessLine: "tappe", chain: taken });
+    expect(copy).toEqual({ designSetId: "rose", isRedrawn });
+  },
+);

@@ -1,6 +1,7 @@
 import { map, type Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import type { OrderedGarment } from "#pattern/design/ordered-garment.ts";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import {
   garmentDesignChanged,
   isGarmentDesignWithinSize,
@@ -17,7 +18,7 @@ import type { Actor } from "#ui/db/audit.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Steps } from "#ui/db/store/port.ts";
-import type { GarmentDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { type GarmentDesignCapturer, type OrderForm, tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* The designs frozen with ordered garments. A version is never changed: a new drawing is the next revision. */
@@ -125,11 +126,25 @@ async function newestDesign(
   return (await database.garment_designs.find({ selector: { brandId, orderDetailId }, ...newest }).exec())[0];
 }
 
+interface CopiedDesign {
+  readonly designSetId?: string;
+  /** The same answers are drawn differently today, because the design has changed since. */
+  readonly isRedrawn: boolean;
+}
+
 /** Returns the design that an ordered garment is made in. A copy is made in it too, unless its answers name another. */
-export const designSetIdOf = async (
+export async function designOfCopy(
   database: TillDatabase,
-  { brandId, id }: Pick<OrderDetail, "brandId" | "id">,
-): Promise<string | undefined> => (await newestDesign(database, brandId, id))?.setId;
+  { brandId, id, appliedAttributes }: Pick<OrderDetail, "brandId" | "id" | "appliedAttributes">,
+  { businessLine, chain }: { readonly businessLine: BusinessLine; readonly chain: OrderForm },
+): Promise<CopiedDesign> {
+  const ordered = await newestDesign(database, brandId, id);
+  if (!ordered) return { isRedrawn: false };
+  const capture = tillDesignCapturer(database, brandId, chain);
+  const entries = appliedAttributesToEntries(appliedAttributes);
+  const today = await capture({ businessLine, entries, pickedSetId: ordered.setId });
+  return { designSetId: ordered.setId, isRedrawn: today?.drawingKey !== ordered.drawingKey };
+}
 
 /** Returns each garment's newest design, by its id. Only lines with designs have any. */
 export async function readNewestDesigns(

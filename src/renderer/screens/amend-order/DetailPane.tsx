@@ -61,7 +61,7 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
   );
 }
 
-function Notices({ messages: { notice, done, notCopied = [] } }: Pick<AmendModel, "messages">) {
+function Notices({ messages: { notice, done, notCopied = [], isRedrawn } }: Pick<AmendModel, "messages">) {
   const t = useStrings();
   const text = notice ?? done;
   return (
@@ -81,6 +81,11 @@ function Notices({ messages: { notice, done, notCopied = [] } }: Pick<AmendModel
               </li>
             ))}
           </ul>
+        </Alert>
+      )}
+      {isRedrawn && (
+        <Alert role="presentation" variant="warning">
+          {t.orderDuplicateRedrawn}
         </Alert>
       )}
     </div>

@@ -21,7 +21,7 @@ import { type AmendOutcome, setGarmentSource } from "#ui/db/orders/amend-garment
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
-import { designSetIdOf } from "#ui/db/tappe/garment-designs.ts";
+import { designOfCopy } from "#ui/db/tappe/garment-designs.ts";
 import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { CLOTH_GROUP_ID, QUANTITY_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
@@ -55,6 +55,8 @@ interface Messages {
   readonly done?: string | undefined;
   /** What a duplicate left out: lost priced options, measurements in another unit, and the cloth. */
   readonly notCopied?: readonly string[] | undefined;
+  /** The duplicate's embroidery is not that of the garment that was copied. */
+  readonly isRedrawn?: boolean | undefined;
   readonly clothRefusals?: readonly StockIssue[] | undefined;
 }
 
@@ -162,8 +164,9 @@ export function useAmendOrder(sources: AmendSources) {
     // Until the copy is open, a save or a change would still be the original's.
     setRunning(true);
     try {
-      const designSetId = await designSetIdOf(database, open.opened);
-      show(openAddition(copy, designSetId), { notCopied: [...answers, ...(clothName ? [clothName] : [])] });
+      const { designSetId, isRedrawn } = await designOfCopy(database, open.opened, pricing);
+      const notCopied = [...answers, ...(clothName ? [clothName] : [])];
+      show(openAddition(copy, designSetId), { notCopied, isRedrawn });
     } catch (failure) {
       updateMessages({ error: errorText(renderError(failure, t)) });
     }
@@ -233,7 +236,7 @@ export function useAmendOrder(sources: AmendSources) {
   async function save() {
     if (!open || !selected || isRunning.current || !isReadyToSave(open, selected)) return;
     setRunning(true);
-    setMessages(({ notCopied }) => ({ notCopied }));
+    setMessages(({ notCopied, isRedrawn }) => ({ notCopied, isRedrawn }));
     const captureDesign = tillDesignCapturer(database, order.brandId, chain);
     try {
       const outcome = await saveGarment(database, {

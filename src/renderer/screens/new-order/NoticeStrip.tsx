@@ -37,7 +37,7 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {t.printingHaltedNotice}
         </Notice>
       )}
-      {notCopied.options + notCopied.cloths > 0 && (
+      {notCopied.options + notCopied.cloths + notCopied.drawings > 0 && (
         <Notice
           tone="warning"
           actions={dismissButton(
@@ -52,6 +52,11 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {notCopied.cloths > 0 && (
             <span className="block">
               {t.orderCopyNoCloth} <Latin>{notCopied.cloths}</Latin>
+            </span>
+          )}
+          {notCopied.drawings > 0 && (
+            <span className="block">
+              {t.orderCopyRedrawn} <Latin>{notCopied.drawings}</Latin>
             </span>
           )}
         </Notice>

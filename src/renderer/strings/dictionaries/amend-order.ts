@@ -13,6 +13,8 @@ export const amendOrder = dictionary({
     orderTotalsAsSaved: "Without the changes that are not saved yet:",
     orderUnsavedGarment: "This garment has changes that are not saved. Save or discard them first.",
     orderCopyDropped: "These were not copied. Add them if they are wanted:",
+    orderDuplicateRedrawn:
+      "The design has changed since that garment was ordered. The copy has the embroidery of the design as it is now.",
     orderWouldDropLines: "Not saved: the change would lose priced options that the customer was sold.",
     orderWouldDropOnRetier:
       "Not saved: some options that the customer was sold have no price at this tier. Keep the tier, or remove them first.",
@@ -34,6 +36,7 @@ export const amendOrder = dictionary({
     orderTotalsAsSaved: "بدون تغییراتی که هنوز ذخیره نشده‌اند:",
     orderUnsavedGarment: "این لباس تغییرات ذخیره‌نشده دارد. نخست آن‌ها را ذخیره کنید یا کنار بگذارید.",
     orderCopyDropped: "این‌ها در رونوشت نیامده‌اند. اگر لازم است، خودتان اضافه کنید:",
+    orderDuplicateRedrawn: "طرح از زمان سفارش آن لباس تغییر کرده است. سوزن‌دوزی این رونوشت مطابق طرح فعلی است.",
     orderWouldDropLines: "ذخیره نشد: با این تغییر، گزینه‌های قیمت‌داری که به مشتری فروخته شده از دست می‌رود.",
     orderWouldDropOnRetier:
       "ذخیره نشد: برخی گزینه‌های فروخته‌شده با این سرعت کار قیمت ندارند. سرعت کار را عوض نکنید یا نخست آن‌ها را بردارید.",
@@ -54,6 +57,7 @@ export const amendOrder = dictionary({
     orderTotalsAsSaved: "ان تبدیلیوں کے بغیر جو ابھی محفوظ نہیں ہوئیں:",
     orderUnsavedGarment: "اس لباس کی تبدیلیاں محفوظ نہیں ہوئیں۔ پہلے انہیں محفوظ یا رد کریں۔",
     orderCopyDropped: "یہ نقل میں شامل نہیں ہوئے۔ ضرورت ہو تو خود شامل کریں:",
+    orderDuplicateRedrawn: "اس لباس کے آرڈر کے بعد ڈیزائن بدل گیا ہے۔ نقل کی کڑھائی موجودہ ڈیزائن کے مطابق ہے۔",
     orderWouldDropLines: "محفوظ نہیں ہوا: اس تبدیلی سے گاہک کو بیچے گئے قیمت والے آپشنز نکل جاتے۔",
     orderWouldDropOnRetier:
       "محفوظ نہیں ہوا: گاہک کو بیچے گئے کچھ آپشنز کی اس رفتار پر قیمت نہیں۔ کام کی رفتار نہ بدلیں یا پہلے انہیں ہٹائیں۔",
