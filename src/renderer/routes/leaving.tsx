@@ -23,6 +23,12 @@ export function useDiscardQuestion(title: string): { readonly ask: Ask; readonly
   return { ask, question };
 }
 
+/** That of the page, while something is typed there that would be lost. */
+let askOfPage: Ask | undefined;
+
+/** Runs what ends the page, such as signing out, unless the user wants to keep what is typed there. */
+export const leavePage = (proceed: () => void): void => (askOfPage ? askOfPage(proceed) : proceed());
+
 /**
  * For a page that loses what is typed when it is left. While `hasTyped`, whatever would open another page asks first: a
  * link, a key, a scan. Render what this returns.
@@ -30,23 +36,25 @@ export function useDiscardQuestion(title: string): { readonly ask: Ask; readonly
 export function useAskBeforeLeaving(hasTyped: boolean): ReactNode {
   const { navigator } = useContext(NavigationContext);
   const { ask, question } = useDiscardQuestion(useStrings().orderDiscardChangesTitle);
-  useLayoutEffect(() => (hasTyped ? holdPage(navigator, ask) : undefined), [navigator, ask, hasTyped]);
+  useLayoutEffect(() => {
+    if (!hasTyped) return undefined;
+    guard(navigator);
+    askOfPage = ask;
+    return () => {
+      askOfPage = undefined;
+    };
+  }, [navigator, ask, hasTyped]);
   return question;
 }
 
-/** Runs what ends the page without opening another, such as signing out. It asks first, too. */
-export const leavePage = (proceed: () => void): void => (askOfPage ? askOfPage(proceed) : proceed());
-
-let askOfPage: Ask | undefined;
+const guarded = new WeakSet<Navigator>();
 
 /** React Router can block navigation only with its data routers, which the till does not use. */
-function holdPage(navigator: Navigator, ask: Ask): () => void {
-  const { push, replace } = navigator;
-  navigator.push = (...target) => ask(() => push(...target));
-  navigator.replace = (...target) => ask(() => replace(...target));
-  askOfPage = ask;
-  return () => {
-    Object.assign(navigator, { push, replace });
-    askOfPage = undefined;
-  };
+function guard(navigator: Navigator): void {
+  if (guarded.has(navigator)) return;
+  guarded.add(navigator);
+  const push = navigator.push.bind(navigator);
+  const replace = navigator.replace.bind(navigator);
+  navigator.push = (...target) => leavePage(() => push(...target));
+  navigator.replace = (...target) => leavePage(() => replace(...target));
 }
