@@ -190,9 +190,10 @@ it("a toast leaves the side of a collapsed menu, where an order is taken", async
         return left + right > innerWidth;
       })()`);
     // The page's last menu starts collapsed.
-    expect(await isRight()).toBe(!menuIsRight);
+    await page.locator("[data-sonner-toast]").first().waitFor();
+    await expect.poll(isRight).toBe(!menuIsRight);
     await page.locator("[data-sidebar=trigger]").last().click();
-    expect(await isRight()).toBe(menuIsRight);
+    await expect.poll(isRight).toBe(menuIsRight);
   }
 });
 
