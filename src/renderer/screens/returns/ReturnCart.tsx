@@ -10,6 +10,7 @@ import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
+import { leavePage, useAskBeforeLeaving } from "#ui/routes/leaving.tsx";
 import { swappedQuantityExcept } from "#ui/screens/returns/cart.ts";
 import { CartRow } from "#ui/screens/returns/CartRow.tsx";
 import { ExchangePicker } from "#ui/screens/returns/ExchangePicker.tsx";
@@ -59,10 +60,12 @@ function OpenCart({ shop, view, onChangeTicket, onReload, onRecorded }: CartProp
   const [swappingId, setSwappingId] = useState<string>();
   const swapping = cart.returnable.find(({ orderDetailId }) => orderDetailId === swappingId);
   useShortcut("finish", cart.askConfirm);
+  const question = useAskBeforeLeaving(Object.values(cart.picks).some(({ quantity }) => quantity > 0));
 
   return (
     <>
-      <SaleStrip shop={shop} cart={cart} onChangeTicket={onChangeTicket} />
+      {question}
+      <SaleStrip shop={shop} cart={cart} onChangeTicket={() => leavePage(onChangeTicket)} />
       {cart.finishUnanswered && !cart.confirmation && (
         <Notice
           action={
