@@ -43,8 +43,22 @@ export function TrialResults({ model }: { readonly model: TrialsModel }) {
 
 function NoTrials({ model }: { readonly model: TrialsModel }) {
   const t = useStrings();
-  const { ticket } = model;
+  const { ticket, elsewhere } = model;
   if (!ticket) return <ScreenLoading />;
+  if (elsewhere.count > 0) {
+    return (
+      <EmptyNotice
+        icon={Shirt}
+        title={t.trialsNoMatchTitle}
+        hint={t.trialsNoMatchBody}
+        action={
+          <Button variant="outline" onClick={() => model.setTab(elsewhere.tab)}>
+            {elsewhere.tab === "today" ? t.trialsToday : t.trialsMissed} · <Latin>{elsewhere.count}</Latin>
+          </Button>
+        }
+      />
+    );
+  }
   if (ticket.kind !== "not_a_ticket") {
     return (
       <TicketLookupNotice

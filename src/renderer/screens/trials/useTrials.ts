@@ -53,6 +53,9 @@ export function useTrials() {
   const filters = filtersInForce(chosen, options);
   const otherCount = countFilters(filters);
   const clearOthers = () => setChosen(NO_FILTERS);
+  const matching = { term, country: brand?.countryCode, customerIds };
+  const otherTab: TrialsTab = tab === "today" ? "missed" : "today";
+  const otherRows = list?.[otherTab] ?? [];
 
   return {
     brand,
@@ -65,7 +68,14 @@ export function useTrials() {
     options,
     filters,
     tabTotal: tabRows.length,
-    rows: shownRows(tabRows, { term, country: brand?.countryCode, customerIds }, filters),
+    rows: shownRows(tabRows, matching, filters),
+    /** A customer who comes a day late is looked for among today's trials first. */
+    elsewhere: {
+      tab: otherTab,
+      count: term
+        ? shownRows(otherRows, matching, filtersInForce(chosen, filterOptionsOf(otherRows, otherTab))).length
+        : 0,
+    },
     appliedCount: otherCount + Number(term !== ""),
     hasOtherFilters: otherCount > 0,
     mayRecord: mayRecordTrials(can),
