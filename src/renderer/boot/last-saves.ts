@@ -1,25 +1,32 @@
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 
-let holders = 0;
+const saves = new Set<() => Promise<void>>();
+let stopListening = () => {};
 
 /**
- * Registers `save` to run when the till is closed, which waits up to two seconds for it. The returned function
- * unregisters it and also runs it, delaying any quit until it is done. `save` must not reject.
+ * Registers `save` to run when the till is closed, which waits up to two seconds for it. The returned function also runs
+ * it, delaying any quit until it is done, and then unregisters it. `save` must not reject.
  */
 export function saveBeforeLeaving(save: () => Promise<void>): () => Promise<void> {
-  let isHolding = true;
-  if (holders++ === 0) void tryInvoke("app:hold-quit", { held: true });
-
-  async function finish(): Promise<void> {
-    await save();
-    if (!isHolding) return;
-    isHolding = false;
-    if (--holders === 0) await tryInvoke("app:hold-quit", { held: false });
+  const own = () => save();
+  if (saves.size === 0) {
+    stopListening = subscribe("app:quitting", () => void saveAll());
+    void holdQuit(true);
   }
-
-  const unsubscribe = subscribe("app:quitting", () => void finish());
-  return () => {
-    unsubscribe();
-    return finish();
+  saves.add(own);
+  return async () => {
+    await own();
+    if (!saves.delete(own) || saves.size > 0) return;
+    stopListening();
+    await holdQuit(false);
   };
 }
+
+/** Holds the next quit too: the till stays open when an update cannot be installed. */
+async function saveAll(): Promise<void> {
+  await Promise.all([...saves].map((save) => save()));
+  await holdQuit(false);
+  if (saves.size > 0) await holdQuit(true);
+}
+
+const holdQuit = (held: boolean) => tryInvoke("app:hold-quit", { held });

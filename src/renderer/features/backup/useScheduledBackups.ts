@@ -18,7 +18,12 @@ export function useScheduledBackups(): void {
   useEffect(
     () =>
       subscribe("app:quitting", () => {
-        if (pendingBackup()) toast(backupHoldsQuit, { duration: Infinity });
+        const backup = pendingBackup();
+        if (!backup) return;
+        const notice = toast(backupHoldsQuit, { duration: Infinity });
+        // The till stays open when an update cannot be installed.
+        const dismiss = () => toast.dismiss(notice);
+        void backup.then(dismiss, dismiss);
       }),
     [backupHoldsQuit],
   );
