@@ -49,7 +49,7 @@ export function AttributeRow(props: AttributeRowProps) {
     issues
       // The box itself says how to write a number.
       .filter(({ fieldId, code }) => fieldId === id && code !== "number_unreadable")
-      .map((issue) => issueText(issue, t))
+      .map((issue) => issueText(issue, t, context.measurementStyle))
       .join(" · ") || undefined;
 
   const hasLabels = fields.some(({ field }) => visibleLabelOf(field));

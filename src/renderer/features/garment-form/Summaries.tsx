@@ -4,6 +4,7 @@ import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { ProfileNotice } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { useMeasurementStyle } from "#ui/components/country.ts";
 import { issueText, noticeText } from "#ui/features/garment-form/issues.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -17,6 +18,7 @@ interface IssueSummaryProps {
 
 export function IssueSummary({ issues, onGoToIssue, onTakeOff, disabled }: IssueSummaryProps) {
   const t = useStrings();
+  const style = useMeasurementStyle();
   if (issues.length === 0) return null;
   return (
     <Alert variant="destructive" role="status">
@@ -29,7 +31,7 @@ export function IssueSummary({ issues, onGoToIssue, onTakeOff, disabled }: Issue
             <Remark
               key={`${issue.fieldId} ${issue.code} ${issue.optionId}`}
               number={index + 1}
-              text={issueText(issue, t)}
+              text={issueText(issue, t, style)}
               lostFieldId={isLost ? issue.fieldId : undefined}
               action={isLost ? t.orderTakeOff : t.orderGoToIssue}
               disabled={isLost && disabled}
@@ -51,6 +53,7 @@ interface ProfileNoticeSummaryProps {
 
 export function ProfileNoticeSummary({ notices, jumpableFieldIds, onGoToField, onDismiss }: ProfileNoticeSummaryProps) {
   const t = useStrings();
+  const style = useMeasurementStyle();
   if (notices.length === 0) return null;
   return (
     <Alert variant="warning" role="status">
@@ -61,7 +64,7 @@ export function ProfileNoticeSummary({ notices, jumpableFieldIds, onGoToField, o
           <Remark
             key={`${notice.fieldId} ${notice.code} ${notice.optionId}`}
             number={index + 1}
-            text={noticeText(notice, t)}
+            text={noticeText(notice, t, style)}
             action={t.profileNoticeGoTo}
             onAction={jumpableFieldIds.has(notice.fieldId) ? () => onGoToField(notice.fieldId) : undefined}
           />

@@ -1,3 +1,4 @@
+import { formatMeasurement, type MeasurementStyle } from "#shared/business/customers/measurements.ts";
 import { type GarmentIssue, type GarmentIssueCode, hasBlockingIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { ProfileNotice } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { isolateForDisplay } from "#shared/utils/bidi.ts";
@@ -36,9 +37,12 @@ const ISSUE_PHRASES = {
 } as const satisfies Record<GarmentIssueCode, StringKey>;
 
 /** Only the issues whose phrase ends in a colon carry `expected`. */
-export function issueText({ code, optionLabel, fieldLabel, groupLabel, expected = "" }: GarmentIssue, t: Strings) {
+export function issueText(issue: GarmentIssue, t: Strings, style: MeasurementStyle): string {
+  const { code, optionLabel, fieldLabel, groupLabel, expected = "" } = issue;
   const subject = optionLabel ?? (fieldLabel?.trim() || groupLabel || t.orderQuestionDeleted);
-  const follows = code === "no_longer_taken" ? isolateForDisplay(expected || t.orderOptionDeleted) : expected;
+  let follows = expected;
+  if (code === "no_longer_taken") follows = isolateForDisplay(expected || t.orderOptionDeleted);
+  else if (code === "number_out_of_range") follows = sizeText(expected, style);
   return `${subject} — ${t[ISSUE_PHRASES[code]]} ${follows}`.trim();
 }
 
@@ -57,9 +61,12 @@ const NOTICE_PHRASES: Record<ProfileNotice["code"], readonly [StringKey, ("previ
   text_too_long: ["noticeTextTooLong"],
 };
 
-export function noticeText(notice: ProfileNotice, t: Strings): string {
+export function noticeText(notice: ProfileNotice, t: Strings, style: MeasurementStyle): string {
   const [phrase, follows] = NOTICE_PHRASES[notice.code];
-  const value = follows && notice[follows];
+  const value = (follows && notice[follows]) ?? "";
   const subject = isolateForDisplay(notice.fieldLabel ?? notice.groupLabel);
-  return `${subject} — ${t[phrase]} ${value ? isolateForDisplay(value) : ""}`.trim();
+  const shown = notice.code === "number_out_of_range" ? sizeText(value, style) : value && isolateForDisplay(value);
+  return `${subject} — ${t[phrase]} ${shown}`.trim();
 }
+
+const sizeText = (size: string, style: MeasurementStyle) => isolateForDisplay(formatMeasurement(Number(size), style));

@@ -73,10 +73,25 @@ it("shows what is missing only after an attempt, and lets a corrected quantity p
 
 it("names the option before the field, and a renamed option by its new name", () => {
   const place = { fieldId: "f", groupLabel: "Trim", fieldLabel: "Lace" };
-  expect(issueText({ ...place, code: "quantity_clamped", optionLabel: "Gold", expected: "2" }, t)).toBe(
+  expect(issueText({ ...place, code: "quantity_clamped", optionLabel: "Gold", expected: "2" }, t, "fraction")).toBe(
     "Gold — the quantity was corrected to: 2",
   );
   expect(
-    withoutDirectionMarks(noticeText({ ...place, code: "option_renamed", previous: "Old", current: "New" }, t)),
+    withoutDirectionMarks(
+      noticeText({ ...place, code: "option_renamed", previous: "Old", current: "New" }, t, "fraction"),
+    ),
   ).toBe(`Lace — ${t.noticeOptionRenamed} New`);
+});
+
+it.each([
+  ["fraction", "16 3/8"],
+  ["decimal", "16.375"],
+] as const)("writes a size out of range as the form does: %s", (style, size) => {
+  const place = { fieldId: "f", groupLabel: "Sizes", code: "number_out_of_range" } as const;
+  expect(withoutDirectionMarks(issueText({ ...place, expected: "16.375" }, t, style))).toBe(
+    `Sizes — ${t.orderIssueNumberOutOfRange} ${size}`,
+  );
+  expect(withoutDirectionMarks(noticeText({ ...place, previous: "16.375" }, t, style))).toBe(
+    `Sizes — ${t.noticeNumberOutOfRange} ${size}`,
+  );
 });

@@ -7,6 +7,7 @@ import { waitsForTrialChanges } from "#shared/business/workshop/trials.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { useMeasurementStyle } from "#ui/components/country.ts";
 import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import type { Acting } from "#ui/db/acting.ts";
 import { findGarment } from "#ui/db/garments/read-garment.ts";
@@ -39,6 +40,7 @@ export type SizingModel = ReturnType<typeof useSizing>;
 
 export function useSizing({ target: { garment, order }, onClose, onReleased, onGive }: SizingDialogProps) {
   const t = useStrings();
+  const style = useMeasurementStyle();
   const { database } = useBoot();
   const context = useActing();
   const workflow = useBrand()?.businessLineWorkflow;
@@ -133,7 +135,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     /** Shown under a box until it is typed in again. */
     errorOf(fieldId: string): string | undefined {
       const issue = issues.find((one) => one.fieldId === fieldId);
-      return issue && values[fieldId] === tried[fieldId] ? issueText(issue, t) : undefined;
+      return issue && values[fieldId] === tried[fieldId] ? issueText(issue, t, style) : undefined;
     },
     dropped: stop?.kind === "would_drop" ? stop.dropped : undefined,
     save,
