@@ -2,7 +2,7 @@ import type { Archive, Write } from "#dev/head-office/archive.ts";
 import { brandOf, changed, type DeviceRoutes } from "#dev/head-office/devices.ts";
 import { returnRefusal, settleVisit } from "#dev/head-office/settlement.ts";
 import { personWith } from "#dev/head-office/stock.ts";
-import { creditFiscalRecord, paymentFiscalRecords } from "#shared/business/fiscal/fiscal-records.ts";
+import { correctionFiscalRecords, paymentFiscalRecords } from "#shared/business/fiscal/fiscal-records.ts";
 import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import { goodsLineAmount, keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
@@ -323,12 +323,9 @@ export function returnRoutes(archive: Archive, newId: () => string): DeviceRoute
     const declared = paymentFiscalRecords({ ...order, ...issuer, newId, paidBefore, payments: received, records });
     for (const refund of visitPayments.filter(({ type }) => type === "refund")) {
       payments.push(refund);
-      const receipt = payments.find(({ id }) => id === refund.refundsPaymentId);
-      if (!receipt) continue;
-      const issue = { id: newId(), now: refund.paidAt, deviceId: device.id, ...issuer };
-      const entries = { receipt, refund, order, payments, records: [...records, ...declared] };
-      const credit = creditFiscalRecord({ ...issue, ...entries });
-      if (credit) declared.push(credit);
+      const issue = { newId, now: refund.paidAt, deviceId: device.id, ...issuer };
+      const entries = { paymentId: refund.id, order, payments, records: [...records, ...declared] };
+      declared.push(...correctionFiscalRecords({ ...issue, ...entries }));
     }
     return declared;
   }

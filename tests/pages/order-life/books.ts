@@ -39,8 +39,6 @@ export class OrderBooks {
   discount = 0;
   /** After the final invoice, which may then stay declared too high (see `db/fiscal/README.md`). */
   isDiscountedLate = false;
-  /** Nothing declares money again that was credited with a refund which was then voided. */
-  isDeclaredTooLow = false;
   /** What the tailor is owed. */
   wage = 0;
   readonly damaged = { belt: 0, coat: 0 };
@@ -63,7 +61,6 @@ export class OrderBooks {
   void(id: string): void {
     const receipt = this.receipts.get(id);
     if (receipt) receipt.isVoid = true;
-    else this.isDeclaredTooLow = true;
     for (const one of this.receipts.values()) one.refunds = one.refunds.filter((refund) => refund.id !== id);
   }
 

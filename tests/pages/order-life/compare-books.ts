@@ -46,7 +46,7 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
   const isNear = Math.abs(total - ownTotal) <= (salesTaxPercent > 0 ? garments.length * 2 : 0);
   const paid = books.held() + books.forgiven;
   const isSettled = books.held() === total && lines.every(({ state }) => state !== "open");
-  const isDeclared = brand.fbrTier === 3 && isSettled && !books.isDiscountedLate && !books.isDeclaredTooLow;
+  const isDeclared = brand.fbrTier === 3 && isSettled && !books.isDiscountedLate;
 
   return {
     till: {

@@ -3,14 +3,18 @@ import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { FbrVerdict } from "#bridge/contract.ts";
 import { fiscalStatus } from "#shared/business/fiscal/fiscal-standing.ts";
 import { appError } from "#shared/errors.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { awaitFiscalAnswer, FISCAL_ANSWER_WAIT_MS } from "#ui/db/fiscal/await-answer.ts";
+import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { imsDownSince } from "#ui/db/fiscal/health.ts";
 import { startFiscalQueue, SWEEP_MS } from "#ui/db/fiscal/queue.ts";
+import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
+import type { HostAnswers } from "#ui/testing/host.ts";
 
 const ACCEPTED: FbrVerdict = { outcome: "accepted", fbrInvoiceNumber: "77", fbrCode: "100" };
 const MINUTE = 60_000;
@@ -19,7 +23,10 @@ afterEach(() => vi.useRealTimers());
 
 async function openQueue({ isPulled = true } = {}) {
   vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval", "setTimeout", "clearTimeout"] });
-  const program = { isUp: true, post: vi.fn<() => FbrVerdict | Promise<FbrVerdict>>(() => ACCEPTED) };
+  const program = {
+    isUp: true,
+    post: vi.fn<NonNullable<HostAnswers["fbr:post"]>>(() => ACCEPTED),
+  };
   const answers = { "fbr:health": () => ({ healthy: program.isUp }), "fbr:post": program.post };
   const desk = await openCashDesk(1000, INTEGRATED, answers, { isPulled });
   const scope = { brandId: "brand", storeId: "store", deviceId: "T1" };
@@ -193,3 +200,48 @@ test.each([
   await till.pass(15_000);
   expect(await waited).toBe(waitedMs);
 });
+
+test.each(["accepted", "rejected", "lost", "waiting"])(
+  "after a refund is voided the FBR holds the sale once, also if the credit was %s",
+  async (fate) => {
+    const till = await openQueue();
+    const { database, context, program } = till;
+    const held = new Map<string, number>();
+    let isFirstCredit = true;
+    program.post.mockImplementation(({ payload }) => {
+      const sign = payload.InvoiceType === 3 ? -1 : 1;
+      const isTroubled = sign < 0 && isFirstCredit;
+      if (sign < 0) isFirstCredit = false;
+      if (isTroubled && fate === "rejected") return { outcome: "rejected" };
+      held.set(payload.USIN, sign * (Number(payload.TotalSaleValue) + Number(payload.TotalTaxCharged)));
+      return isTroubled && fate === "lost" ? { outcome: "unknown", message: "No answer" } : ACCEPTED;
+    });
+    const declared = async () => {
+      await till.pass(2 * SWEEP_MS);
+      return sumOf([...held.values()]);
+    };
+    const refund = async () => {
+      const receipt = (await till.ledger()).payments.find(({ type }) => type === "payment");
+      const row = { ...tender("cash", 1000), refundsPaymentId: receipt?.id ?? "" };
+      const { written } = await recordRefunds(database, "order", [row], context);
+      return () => voidPayment(database, written[0]?.id ?? "", "Wrong order", context);
+    };
+
+    await till.pay(tender("cash", 1000));
+    expect(await declared()).toBe(1000);
+    program.isUp = fate !== "waiting";
+    const undo = await refund();
+    await till.pass();
+    await undo();
+    program.isUp = true;
+    expect(await declared()).toBe(1000);
+
+    const undoAgain = await refund();
+    expect(await declared()).toBe(0);
+    await till.deliver();
+    await undoAgain();
+    expect(await recordFinalInvoice(database, "order", context)).toBe("not_due");
+    expect(await declared()).toBe(1000);
+    expect(program.post.mock.calls.length).toBe(new Set(program.post.mock.calls.map(([one]) => one.payload.USIN)).size);
+  },
+);

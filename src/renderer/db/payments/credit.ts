@@ -1,5 +1,4 @@
-import { creditFiscalRecord } from "#shared/business/fiscal/fiscal-records.ts";
-import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
+import { correctionFiscalRecords } from "#shared/business/fiscal/fiscal-records.ts";
 import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { Actor } from "#ui/db/audit.ts";
@@ -11,41 +10,25 @@ import { type Books, readEntries } from "#ui/db/payments/books.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 
 interface Correction {
-  readonly receipt: Payment;
-  /** Absent when the receipt is voided. */
-  readonly refund?: Payment;
+  /** The refund that was given, or whatever was voided. Run this after the change. */
+  readonly payment: Pick<Payment, "id" | "brandId" | "orderId">;
   readonly order: TaxedOrder;
   readonly counter: Tier3Counter;
   readonly actor: Actor;
   readonly now: string;
 }
 
-/** Credits whatever was declared for a receipt. Never throws: the refund or void is kept even if this fails. */
-export function* recordCreditInvoice(books: Books, correction: Correction): Steps<void> {
-  const { receipt, refund, order, counter, actor, now } = correction;
+/** Keeps what is declared equal to what is held. Never throws: the refund or void is kept even if this fails. */
+export function* recordFiscalCorrection(books: Books, correction: Correction): Steps<void> {
+  const { payment, order, counter, actor, now } = correction;
+  const { id: paymentId, brandId, orderId } = payment;
   try {
-    const records = yield* recordsOfItsOrder(books, receipt);
-    const { garments, payments } = yield* readEntries(books, { id: receipt.orderId, brandId: receipt.brandId });
-    const issue = { ...issuerOf(counter, actor), id: newId(), now };
-    const credit = creditFiscalRecord({
-      ...issue,
-      receipt,
-      refund,
-      order: { ...order, garments },
-      payments,
-      records,
-    });
-    if (credit) yield* books.fiscal_invoices.insert(credit);
+    const records = yield* books.fiscal_invoices.find(orderRecordsQuery(brandId, orderId));
+    const { garments, payments } = yield* readEntries(books, { id: orderId, brandId });
+    const issue = { ...issuerOf(counter, actor), newId, now };
+    const entries = { paymentId, order: { ...order, garments }, payments, records };
+    for (const record of correctionFiscalRecords({ ...issue, ...entries })) yield* books.fiscal_invoices.insert(record);
   } catch (error) {
-    const details = { receiptId: receipt.id, refundId: refund?.id ?? "" };
-    logFiscalFailure("credit record not written for a Tier-3 correction", error, details);
+    logFiscalFailure("fiscal record not written for a Tier-3 correction", error, { paymentId });
   }
 }
-
-export function* wasCredited(books: Books, refund: Payment): Steps<boolean> {
-  const records = yield* recordsOfItsOrder(books, refund);
-  return records.some((record) => record.kind === "credit" && fiscalRecordCovers(record, refund.id));
-}
-
-const recordsOfItsOrder = (books: Books, { brandId, orderId }: Payment) =>
-  books.fiscal_invoices.find(orderRecordsQuery(brandId, orderId));

@@ -228,20 +228,26 @@ describe("refunds and voids", () => {
 
     await expect(voidIt(desk, card)).rejects.toMatchObject(refused("referenced"));
     await voidIt(desk, firstId(refunds));
-    expect(desk.host.logged.map(({ message }) => message)).toContain(
-      "a voided refund had a credit declared; nothing re-declares it",
-    );
     await expect(voidIt(desk, card, " ")).rejects.toMatchObject({ params: { field: "reason" } });
     await voidIt(desk, card);
     await expect(voidIt(desk, card)).rejects.toMatchObject(refused("frozen"));
 
     expect(await desk.database.payments.get(card)).toMatchObject({ cancellationReason: "mis-keyed", version: 2 });
     expect((await desk.ledger()).order.paymentStatus).toBe("unpaid");
-    expect(await declared(desk)).toEqual(["advance 1000", "credit 300", "credit 500", "credit 200"]);
+    expect(await declared(desk)).toEqual([
+      "advance 1000",
+      "credit 300",
+      "credit 500",
+      "advance 300",
+      "credit 200",
+      "credit 300",
+    ]);
     expect((await desk.records()).map(({ invoiceNumber }) => invoiceNumber)).toEqual([
       "T1-0001",
       "T1-0003",
       "T1-0004",
+      "T1-0003-V",
+      "T1-0001-V",
       "T1-0001-V",
     ]);
   });

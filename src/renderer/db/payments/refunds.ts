@@ -1,7 +1,7 @@
 import { type Acting, requireCapability } from "#ui/db/acting.ts";
 import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { readTaxedOrder } from "#ui/db/fiscal/records.ts";
-import { recordCreditInvoice } from "#ui/db/payments/credit.ts";
+import { recordFiscalCorrection } from "#ui/db/payments/credit.ts";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import type { PaymentOutcome, RefundRow } from "#ui/db/payments/outcome.ts";
 import { refuseRefundRows } from "#ui/db/payments/refusals.ts";
@@ -31,11 +31,9 @@ export async function recordRefunds(
     fieldsOf: ({ refundsPaymentId, notes }) => ({ type: "refund", refundsPaymentId, notes: notes || undefined }),
     *declare(books, written) {
       if (!counter) return;
-      for (const refund of written) {
-        const receipt = ledger.payments.find(({ id }) => id === refund.refundsPaymentId);
-        if (!receipt) continue;
-        const { actor } = context;
-        yield* recordCreditInvoice(books, { receipt, refund, order, counter, actor, now: refund.paidAt });
+      const { actor } = context;
+      for (const payment of written) {
+        yield* recordFiscalCorrection(books, { payment, order, counter, actor, now: payment.paidAt });
       }
     },
   });

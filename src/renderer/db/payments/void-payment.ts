@@ -1,4 +1,3 @@
-import { log } from "#bridge/page/client.ts";
 import { cancelPaymentSchema } from "#shared/inputs/payments.ts";
 import { notOnTill, type Acting, requireCapability, requireOrder } from "#ui/db/acting.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
@@ -7,7 +6,7 @@ import { readTier3Counter } from "#ui/db/fiscal/counter.ts";
 import { readTaxedOrder } from "#ui/db/fiscal/records.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { BOOKS, type Books, readEntries } from "#ui/db/payments/books.ts";
-import { recordCreditInvoice, wasCredited } from "#ui/db/payments/credit.ts";
+import { recordFiscalCorrection } from "#ui/db/payments/credit.ts";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import { mirrorPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import { refuseVoid } from "#ui/db/payments/refusals.ts";
@@ -40,11 +39,7 @@ export async function voidPayment(
     // Checked again: a void from another till may have arrived meanwhile, with its own credit.
     const payment = yield* readVoidable(books, paymentId);
     yield* patchWithAudit(books.payments, paymentId, cancellation, actor);
-    if (counter && payment.type === "payment") {
-      yield* recordCreditInvoice(books, { receipt: payment, order, counter, actor, now });
-    } else if (counter && (yield* wasCredited(books, payment))) {
-      log.warn("fbr", "a voided refund had a credit declared; nothing re-declares it", { refundId: paymentId });
-    }
+    if (counter) yield* recordFiscalCorrection(books, { payment, order, counter, actor, now });
     yield* mirrorPaymentStatus(books, payment.orderId, context);
   });
 }

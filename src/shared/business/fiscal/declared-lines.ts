@@ -6,10 +6,11 @@ import {
 } from "#shared/business/fiscal/order-lines.ts";
 import { allocatePayments, fiscalLines, type FiscalShareLine, onTopShareTax } from "#shared/business/fiscal/shares.ts";
 import { onFbrInvoice } from "#shared/business/tax/line-rule.ts";
+import { taxSplitOf } from "#shared/business/tax/tax-arithmetic.ts";
 import type { FiscalLine } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { type Money, money } from "#shared/utils/money.ts";
-import { splitByWeight, sumOf } from "#shared/utils/whole-numbers.ts";
+import { multiplyDivide, splitByWeight, sumOf } from "#shared/utils/whole-numbers.ts";
 
 /*
  * Computes what each kind of fiscal record declares of an order's lines. Every share takes the order's earlier records
@@ -171,12 +172,16 @@ export function creditFiscalLines(
   paymentAmount: Money,
   creditAmount: Money,
   onTopKeys: ReadonlySet<string>,
-  earlierCredits: readonly Pick<PastRecord, "lines">[] = [],
+  corrections: readonly PastRecord[] = [],
   surplus: readonly Surplus[] = [],
 ): FiscalLine[] {
   if (corrected.length === 0) return [];
   const { currencyCode } = paymentAmount;
-  const credited = sumsByKey(earlierCredits.flatMap(({ lines }) => lines));
+  const declaredSince = netDeclared(corrections);
+  const credited = (key: string): DeclaredAmounts => {
+    const { total, tax } = declaredSince(key);
+    return { total: -total, tax: -tax };
+  };
   const open = corrected.map(({ excl: _excl, tax, total, ...item }) => {
     const line = { ...item, value: total, ...(onTopKeys.has(item.key) && { onTopTax: tax }) };
     const before = within(credited(item.key).total, total.amount);
@@ -205,6 +210,61 @@ export function creditFiscalLines(
 
 export const creditsOf = <Record extends PastRecord>(corrected: Pick<PastRecord, "id">, records: readonly Record[]) =>
   records.filter(({ kind, refUsin }) => kind === "credit" && refUsin === corrected.id);
+
+/** All that corrected a record since, directly or not: its credits, and what voided refunds declared again. */
+export const correctionsOf = <Record extends PastRecord>(
+  corrected: Pick<PastRecord, "id">,
+  records: readonly Record[],
+): Record[] =>
+  records
+    .filter(({ refUsin }) => refUsin === corrected.id)
+    .flatMap((record) => [record, ...correctionsOf(record, records)]);
+
+/**
+ * Returns what of a credit is declared again when its refund is voided: all of it, unless a final or another payment has
+ * declared the order's worth since. `paid` is the order's money after the void.
+ */
+export function redeclaredFiscalLines(
+  credit: Pick<PastRecord, "lines">,
+  lines: readonly OrderFiscalLine[],
+  paid: number,
+  onTopKeys: ReadonlySet<string>,
+  records: readonly PastRecord[],
+): FiscalLine[] {
+  const worthOf = (some: readonly OrderFiscalLine[]) => sumOf(some.map(({ value }) => value.amount));
+  const totalOf = (some: readonly FiscalLine[]) => sumOf(some.map(({ total }) => total.amount));
+  const declared = sumOf(records.map((record) => (record.kind === "credit" ? -1 : 1) * totalOf(record.lines)));
+  const overpaid = Math.max(0, paid - worthOf(lines));
+  const due = worthOf(lines.filter(({ authority }) => onFbrInvoice(authority))) + overpaid - declared;
+
+  const [first] = credit.lines;
+  const credited = totalOf(credit.lines);
+  if (!first || due >= credited) return [...credit.lines];
+  const { currencyCode } = first.total;
+  return creditFiscalLines(
+    credit.lines,
+    money(credited, currencyCode),
+    money(within(due, credited), currencyCode),
+    onTopKeys,
+  );
+}
+
+/** Splits lines into what these records still declare of them, and the rest. */
+export function splitByHeld(lines: readonly FiscalLine[], records: readonly PastRecord[]) {
+  const declared = netDeclared(records);
+  const parts = lines.map((line) => {
+    const { currencyCode, amount } = line.total;
+    const total = within(declared(line.key).total, amount);
+    const tax = multiplyDivide(total, line.tax.amount, amount);
+    const partOf = (part: number, taxOfPart: number) => ({
+      ...line,
+      ...taxSplitOf(part - taxOfPart, taxOfPart, currencyCode),
+    });
+    return { held: partOf(total, tax), rest: partOf(amount - total, line.tax.amount - tax) };
+  });
+  const withMoney = (some: readonly FiscalLine[]) => some.filter(({ total }) => total.amount > 0);
+  return { held: withMoney(parts.map(({ held }) => held)), rest: withMoney(parts.map(({ rest }) => rest)) };
+}
 
 /** `room` is how much of the line may still be declared. */
 interface OpenLine {

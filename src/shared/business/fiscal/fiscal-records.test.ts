@@ -1,7 +1,11 @@
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { paymentFiscalLines } from "#shared/business/fiscal/declared-lines.ts";
-import { creditFiscalRecord, finalFiscalRecord, paymentFiscalRecords } from "#shared/business/fiscal/fiscal-records.ts";
+import {
+  correctionFiscalRecords,
+  finalFiscalRecord,
+  paymentFiscalRecords,
+} from "#shared/business/fiscal/fiscal-records.ts";
 import { receiptFbrState } from "#shared/business/fiscal/fiscal-standing.ts";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
 import { allocatePayments } from "#shared/business/fiscal/shares.ts";
@@ -50,7 +54,8 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
   const payments: Payment[] = [];
   const records: FiscalInvoice[] = [];
   let clock = 0;
-  const newId = () => `record${records.length + 1}`;
+  let issued = 0;
+  const newId = () => `record${++issued}`;
   const totals = () => orderTotals(order, garments, payments, "PKR");
   const lines = () => orderFiscalLines({ ...taxed(), currencyCode: "PKR" });
   const stamp = () => ({ paymentNumber: payments.length + 1, paidAt: minute(++clock) });
@@ -81,11 +86,12 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
       })[0],
     );
 
-  function credit(receiptId: string, paidBack?: Payment) {
-    const taken = payments.find(({ id }) => id === receiptId);
-    if (!taken) return undefined;
-    const issue = { ...issuer, id: newId(), now: minute(++clock) };
-    return keep(creditFiscalRecord({ ...issue, receipt: taken, refund: paidBack, order: taxed(), payments, records }));
+  /** Returns the first of the records. */
+  function correct(paymentId: string) {
+    const issue = { ...issuer, newId, now: minute(++clock) };
+    const corrections = correctionFiscalRecords({ ...issue, paymentId, order: taxed(), payments, records });
+    records.push(...corrections);
+    return corrections[0];
   }
 
   return {
@@ -130,14 +136,14 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
     refund(receiptId: string, amount: number) {
       const paidBack = refund(`p${payments.length + 1}`, amount, receiptId, { ...stamp(), method: "bank_transfer" });
       payments.push(paidBack);
-      return credit(receiptId, paidBack);
+      return correct(paidBack.id);
     },
     voidPayment(paymentId: string) {
       const voided = payments.map((payment) =>
         payment.id === paymentId ? { ...payment, cancelledAt: minute(clock) } : payment,
       );
       payments.splice(0, payments.length, ...voided);
-      return payments.some(({ id, type }) => id === paymentId && type === "payment") ? credit(paymentId) : undefined;
+      return correct(paymentId);
     },
   };
 }
@@ -320,18 +326,37 @@ describe("the chain of records", () => {
     order.pay(600);
     order.refund("p1", 600);
     order.voidPayment("p2");
-    expect([order.voidPayment("p1"), order.held()]).toEqual([undefined, 0]);
+    expect([sharesOf(order.voidPayment("p1")), order.held()]).toEqual([[600], 0]);
   });
 
-  test("a voided refund stays credited, and only a later final declares it again", () => {
+  test("a voided refund is declared again, unless the final has done so", () => {
     const order = openOrder([garment(1, 1000)]);
-    order.pay(1000);
-    order.refund("p1", 300);
+    const advance = order.pay(1000);
+    const credit = order.refund("p1", 300);
+    expect(order.voidPayment("p2")).toMatchObject({
+      kind: "advance",
+      invoiceNumber: "T1-0002-V",
+      refUsin: credit?.id,
+      lines: credit?.lines,
+      posFeeDeclared: rupees(0),
+    });
+    expect(order.held()).toBe(1000);
+    // The receipt's money is in two records now.
+    expect([sharesOf(order.refund("p1", 800)), order.held()]).toEqual([[700], 200]);
+    expect(order.records.slice(-2).map(({ refUsin }) => refUsin)).toEqual([advance?.id, "record3"]);
+
+    order.handOver();
+    expect([order.voidPayment("p3"), order.held(), order.due()]).toEqual([undefined, 1000, 0]);
+  });
+
+  test("a credit that the FBR rejected leaves the money with the first record", () => {
+    const order = openOrder([garment(1, 1000)]);
+    const advance = order.pay(1000);
+    order.refund("p1", 1000);
+    const rejected = { at: minute(0), channel: "ims_local", outcome: "rejected" } as const;
+    order.records[1] = { ...order.records[1]!, attempts: [rejected] };
     order.voidPayment("p2");
-    expect([sharesOf(order.handOver()), order.held()]).toEqual([[300], 1000]);
-    order.refund("p1", 200);
-    order.voidPayment("p3");
-    expect([order.due(), order.held()]).toEqual([0, 800]);
+    expect(order.refund("p1", 1000)).toMatchObject({ refUsin: advance?.id });
   });
 
   test("a share too small to carry tax on top credits no tax", () => {
@@ -463,6 +488,8 @@ describe("whatever is paid, refunded and voided", () => {
     const garments = rows.map((row, index) => garment(index + 1, 0, { ...row, ...pricing }));
     const order = openOrder(garments, tax, discount);
     let isHandedOver = false;
+    /** Of money that was paid twice, nothing tells which record or authority it belongs to. */
+    let isPaidTwice = false;
 
     const openReceipts = () => order.receipts().filter(({ remaining }) => remaining > 0);
     for (const { act, pick, percent, garment: row } of acts) {
@@ -475,14 +502,16 @@ describe("whatever is paid, refunded and voided", () => {
       if (act === "split" && amount > 1) order.pay(Math.floor(amount / 2), Math.ceil(amount / 2));
       if (act === "refund" && chosen) order.refund(chosen.id, partOf(chosen.remaining));
       if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
+      if (act === "void refund" && paidBack) {
+        order.voidPayment(paidBack.id);
+        isPaidTwice ||= order.overpaid() > 0 && (isHandedOver || tax === SPLIT);
+      }
       // After the final only payments declare, so nothing would declare what is bought with another authority's money.
       if (act === "add" && !(isHandedOver && tax === SPLIT))
         garments.push(garment(garments.length + 1, 0, { ...row, ...pricing }));
       if (isHandedOver) continue;
       const changed = pick % garments.length;
       const { cloth: _cloth, ...sewn } = garments[changed] ?? garment(1, 0);
-      // Skipped if the money was taken again since: the order would be overpaid, and no final could offset the credit.
-      if (act === "void refund" && paidBack && paidBack.amount.amount <= order.due()) order.voidPayment(paidBack.id);
       if (act === "cancel") garments[changed] = { ...sewn, status: "cancelled" };
       if (act === "reprice") garments[changed] = { ...sewn, ...row };
       if (act === "discount") order.discount(row.unitAmount.amount);
@@ -502,13 +531,18 @@ describe("whatever is paid, refunded and voided", () => {
     const amounts = stored.flatMap(({ excl, tax, total }) => [excl.amount, tax.amount, total.amount]);
     expect(amounts.filter((amount) => !Number.isSafeInteger(amount) || amount < 0)).toEqual([]);
     expect(order.records.filter(({ lines }) => lines.length === 0)).toEqual([]);
-    return order;
+    return { ...order, isPaidTwice };
   }
 
   test("each line ends up declared to the unit", () => {
     fc.assert(
       fc.property(anyCase([...MONEY, "void refund"]), (generated) => {
         const order = play(generated);
+        const owed = order.lines().filter(({ authority }) => authority === "fbr");
+        if (order.isPaidTwice) return;
+        expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
+        // Declared again, a line's share and its tax can differ by a unit from what a single payment declares.
+        if (generated.acts.some(({ act }) => act === "void refund")) return;
         for (const { key, authority, value, onTopTax } of order.lines()) {
           expect(order.held(key)).toBe(authority === "fbr" ? value.amount : 0);
           expect(onTopTax && authority === "fbr" ? order.held(key, "tax") - onTopTax.amount : 0).toBe(0);
@@ -520,12 +554,12 @@ describe("whatever is paid, refunded and voided", () => {
 
   test("and whatever is added, cancelled, discounted and priced anew, the order ends up declared at its worth", () => {
     fc.assert(
-      fc.property(anyCase([...MONEY, ...CHANGES]), (generated) => {
+      fc.property(anyCase([...MONEY, ...CHANGES, "void refund"]), (generated) => {
         const order = play(generated);
         const owed = order.lines().filter(({ authority }) => authority === "fbr");
         expect(owed.filter(({ key }) => order.held(key) < 0)).toEqual([]);
         // Money that moves to another authority's line is not given back, so no credit can tell of it.
-        if (generated.tax === SPLIT) return;
+        if (generated.tax === SPLIT || order.isPaidTwice) return;
         expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
       }),
       { numRuns: 3000 },

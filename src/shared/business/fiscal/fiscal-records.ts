@@ -1,12 +1,15 @@
 import {
+  correctionsOf,
   creditFiscalLines,
   creditsOf,
   finalFiscalLines,
   orderSurplus,
   type PastRecord,
   paymentFbrLines,
+  redeclaredFiscalLines,
+  splitByHeld,
 } from "#shared/business/fiscal/declared-lines.ts";
-import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
+import { fiscalRecordCovers, fiscalStatus } from "#shared/business/fiscal/fiscal-standing.ts";
 import {
   onTopFiscalKeys,
   type OrderFiscalLine,
@@ -15,6 +18,7 @@ import {
 } from "#shared/business/fiscal/order-lines.ts";
 import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import { calculateAmountPaid, paymentContributionOf } from "#shared/business/payments/payment-figures.ts";
+import type { FiscalLine } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import type { FiscalInvoice, FiscalPaymentMode } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -144,12 +148,11 @@ export function finalFiscalRecord(
 }
 
 interface Correction extends Issuer {
-  readonly id: string;
+  readonly newId: () => string;
   readonly now: string;
   readonly deviceId: string;
-  readonly receipt: Payment;
-  /** Absent when the receipt is voided. */
-  readonly refund?: Payment | undefined;
+  /** The refund that was given, or whatever was voided. */
+  readonly paymentId: string;
   readonly order: TaxedOrder;
   /** All of the order's payments, after the refund or void. */
   readonly payments: readonly Payment[];
@@ -157,32 +160,76 @@ interface Correction extends Issuer {
   readonly records: readonly FiscalInvoice[];
 }
 
-/** The record of a refund or a void; `undefined` when none of that money is still declared. */
-export function creditFiscalRecord(correction: Correction): FiscalInvoice | undefined {
-  const { id, now, receipt, refund, records } = correction;
+/**
+ * Returns the records of a refund or a void. A refund and a voided receipt credit what is still declared of that money. A
+ * voided refund declares again what it had credited.
+ */
+export function correctionFiscalRecords(correction: Correction): FiscalInvoice[] {
+  const find = (wanted?: string) => correction.payments.find(({ id }) => id === wanted);
+  const payment = find(correction.paymentId);
+  if (payment?.type !== "refund") return payment ? creditRecords(correction, payment) : [];
+  if (payment.cancelledAt) return redeclaringRecords(correction, payment);
+  const receipt = find(payment.refundsPaymentId);
+  return receipt ? creditRecords(correction, receipt, payment) : [];
+}
+
+/** `refund` is absent when the receipt is voided. */
+function creditRecords(correction: Correction, receipt: Payment, refund?: Payment): FiscalInvoice[] {
+  const { newId, now, records } = correction;
   const final = records.find(({ kind }) => kind === "final");
   // Money taken after the final was declared by that.
   const declared =
     records.find((record) => record.kind !== "credit" && fiscalRecordCovers(record, receipt.id)) ?? final;
-  const lines = declared ? correctedLines(declared, correction) : [];
-  if (!declared || lines.length === 0) return undefined;
-  return {
-    ...newRecord(id, refund?.createdAt ?? now, correction, NO_POS_FEE),
+  if (!declared) return [];
+  const lines = correctedLines(declared, receipt, refund, correction);
+  const holders = [declared, ...correctionsOf(declared, records).filter(({ kind }) => kind !== "credit")];
+  return divideCredit(lines, holders, records).map((credited) => ({
+    ...newRecord(newId(), refund?.createdAt ?? now, correction, NO_POS_FEE),
     brandId: receipt.brandId,
     storeId: receipt.storeId,
     deviceId: correction.deviceId,
-    kind: "credit",
+    kind: "credit" as const,
     invoiceNumber: refund ? formatReceiptNumber(refund) : `${formatReceiptNumber(receipt)}-V`,
     paymentId: (refund ?? receipt).id,
     orderId: receipt.orderId,
-    refUsin: declared.id,
+    refUsin: credited.holder.id,
     // Never earlier than the final, even if a clock was set back: an earlier credit would count as already offset by
     // it.
     issuedAt: trustedNow(refund?.paidAt ?? now, final?.issuedAt),
-    lines,
+    lines: credited.lines,
     paymentMode: (refund ?? receipt).method,
     ...(declared.buyer && { buyer: declared.buyer }),
-  };
+  }));
+}
+
+/** Each names the credit that it takes back, so that the queue can tell whether the FBR has that. */
+function redeclaringRecords(correction: Correction, refund: Payment): FiscalInvoice[] {
+  const { newId, now, order, payments } = correction;
+  const lines = orderFiscalLines({ ...order, currencyCode: refund.amount.currencyCode });
+  const paid = calculateAmountPaid(payments.map(paymentContributionOf));
+  const records = [...correction.records];
+  for (const credit of correction.records) {
+    if (credit.kind !== "credit" || !fiscalRecordCovers(credit, refund.id)) continue;
+    const again = redeclaredFiscalLines(credit, lines, paid, onTopFiscalKeys(order.garments), records);
+    if (again.length === 0) continue;
+    const isOfSale = records.some(({ id, kind }) => id === credit.refUsin && kind === "sale");
+    records.push({
+      ...newRecord(newId(), now, correction, NO_POS_FEE),
+      brandId: refund.brandId,
+      storeId: refund.storeId,
+      deviceId: correction.deviceId,
+      kind: isOfSale ? "sale" : "advance",
+      invoiceNumber: `${formatReceiptNumber(refund)}-V`,
+      paymentId: refund.id,
+      orderId: refund.orderId,
+      refUsin: credit.id,
+      issuedAt: trustedNow(now, credit.issuedAt),
+      lines: again,
+      paymentMode: credit.paymentMode,
+      ...(credit.buyer && { buyer: credit.buyer }),
+    });
+  }
+  return records.slice(correction.records.length);
 }
 
 export const visitPaymentMode = ([first = "cash", ...others]: readonly PaymentMethod[]): FiscalPaymentMode =>
@@ -201,24 +248,47 @@ export const finalInvoiceRefs = (records: readonly FiscalInvoice[], orderId: str
     .sort((a, b) => compareInstants(a.issuedAt, b.issuedAt))
     .map(({ id }) => id);
 
-function correctedLines(declared: FiscalInvoice, { receipt, refund, order, payments, records }: Correction) {
+function correctedLines(
+  declared: FiscalInvoice,
+  receipt: Payment,
+  refund: Payment | undefined,
+  { order, payments, records }: Correction,
+) {
   const { amount } = refund ?? receipt;
   const covered = visitCovered(declared, payments);
-  const earlierCredits = creditsOf(declared, records);
+  const corrections = correctionsOf(declared, records);
   // A final also declares what is still unpaid, so voiding its receipt must not take all of it back.
-  const isUndoneWhole = !refund && !covered && declared.kind !== "final" && earlierCredits.length === 0;
+  const isUndoneWhole = !refund && !covered && declared.kind !== "final" && corrections.length === 0;
   if (isUndoneWhole) return declared.lines;
 
   const paidBefore = calculateAmountPaid(payments.map(paymentContributionOf)) + amount.amount;
   const lines = orderFiscalLines({ ...order, currencyCode: amount.currencyCode });
   const surplus = orderSurplus(lines, records, paidBefore);
   const credit = (paid: Money, paidBack: Money) =>
-    creditFiscalLines(declared.lines, paid, paidBack, onTopFiscalKeys(order.garments), earlierCredits, surplus);
+    creditFiscalLines(declared.lines, paid, paidBack, onTopFiscalKeys(order.garments), corrections, surplus);
   if (fiscalRecordCovers(declared, receipt.id)) return credit(covered ?? receipt.amount, amount);
   // The final declared the order's worth, whenever it is paid. Only what it is no longer worth is taken back.
   const unused = declared.lines.map(({ key, total }) => Math.min(surplus[0]?.ofLine.get(key) ?? 0, total.amount));
   const credited = money(Math.min(amount.amount, sumOf(unused)), amount.currencyCode);
   return credit(credited, credited);
+}
+
+/** Divides a credit among the records that declared the money, so that none is credited beyond its own lines. */
+function divideCredit(
+  lines: readonly FiscalLine[],
+  holders: readonly FiscalInvoice[],
+  records: readonly FiscalInvoice[],
+) {
+  let left = lines;
+  const divided = holders.map((holder, index) => {
+    // What the FBR refused to credit is still in its books.
+    const credits = creditsOf(holder, records).filter((credit) => fiscalStatus(credit) !== "rejected");
+    const isLast = index === holders.length - 1;
+    const { held, rest } = isLast ? { held: left, rest: [] } : splitByHeld(left, [holder, ...credits]);
+    left = rest;
+    return { holder, lines: [...held] };
+  });
+  return divided.filter((credited) => credited.lines.length > 0);
 }
 
 /** The sum of a record's payments, when it carries several. */
