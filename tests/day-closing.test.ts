@@ -70,12 +70,12 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   expect(await vi.waitUntil(() => atHeadOffice()?.amendments, WAIT)).toMatchObject([{ countedCash: dirham(84_725) }]);
 
   const rows = page.locator("#closing-history tbody tr");
-  expect(await rows.count()).toBe(14);
+  await expect.poll(() => rows.count()).toBe(14);
   await manager.use(manager.button(t.customerShowMore));
   await manager.use(rows.nth(20).getByRole("button"));
   await day.getByText(t.dayClosingAmendmentLog).waitFor({ state: "detached" });
   await day.getByText(t.dayClosingAlreadyFiled).waitFor();
-  expect((await day.boundingBox())?.y).toBeGreaterThan(0);
+  await expect.poll(async () => (await day.boundingBox())?.y).toBeGreaterThan(0);
   await manager.reach(page.getByRole("button", { name: t.dayClosingShort, exact: true }));
   await manager.press("ArrowRight", "ArrowRight", "Space");
   await vi.waitFor(async () => expect(await rows.count()).toBe(14), WAIT);
