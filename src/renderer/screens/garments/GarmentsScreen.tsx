@@ -39,7 +39,11 @@ export function GarmentsScreen() {
             actions.onSent(dialog.row);
             readyForNextScan();
           }}
-          onGive={mayAssign ? (garment) => actions.ofRows.give([{ garment, order: dialog.row.order }]) : undefined}
+          onGive={
+            mayAssign
+              ? (garment, recut) => actions.ofRows.give([{ garment, order: dialog.row.order }], recut)
+              : undefined
+          }
         />
       )}
       {dialog?.kind === "assign" && brand && (

@@ -90,6 +90,16 @@ export function SizingDialog(props: SizingDialogProps) {
           ))}
         </MoneyRefusalScope>
       </div>
+      {model.isCutOtherwise && (
+        <Notice tone="warning">
+          {t.garmentSizingCutBefore}{" "}
+          {model.canRecut && (
+            <Button variant="outline" size="xs" disabled={!model.canSave} onClick={() => model.save("recut")}>
+              {t.garmentSizingSaveAndRecut}
+            </Button>
+          )}
+        </Notice>
+      )}
       {model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>}
       {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
       {dropped && <DroppedLines dropped={dropped} />}

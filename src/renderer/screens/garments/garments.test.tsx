@@ -275,6 +275,21 @@ test("measuring says when a size changes what is embroidered", async () => {
   await untilShown(t.garmentSizingRedraws);
 });
 
+test("a size changed after the cut is said to be so, and the garment can be cut again by it", async () => {
+  const { first } = await show([
+    ["womens", { cutAt: LONG_AGO }],
+    ["womens", { createdAt: LONG_AGO }],
+  ]);
+  await pressButton(`${t.garmentsSize} T1-0001-1`);
+  await box("waist");
+  expect(document.body.textContent).not.toContain(t.garmentSizingCutBefore);
+  typeInto(await box("waist"), "80");
+  await untilShown(t.garmentSizingCutBefore);
+  await pressButton(t.garmentSizingSaveAndRecut);
+  await untilShown(t.faultRecutTitle);
+  expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 80, unit: "" }]);
+});
+
 test("measuring keeps an answer from before its question asked for a number", async () => {
   const heading = { groupId: "size", groupLabel: "Size", ordinal: 0, showOnCustomerReceipt: false };
   const sleeve = { fieldId: "sleeve", inputType: "TEXT", ordinal: 1, textValue: "To the wrist" } as const;

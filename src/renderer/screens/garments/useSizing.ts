@@ -20,6 +20,7 @@ import { useBrand } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
+import { offersRecut } from "#ui/screens/garments/garment-offers.ts";
 import { measurementsOf, mergedEntries, sizingGroupsOf } from "#ui/screens/garments/sizing-form.ts";
 import { useChangesDrawing } from "#ui/screens/garments/useChangesDrawing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -30,11 +31,14 @@ export interface SizingDialogProps {
   /** The garment went to the pool. The caller closes the dialog. */
   readonly onReleased: () => void;
   /** Absent when the user may not give out work. The caller closes the dialog. */
-  readonly onGive: ((garment: OrderDetail) => void) | undefined;
+  readonly onGive: ((garment: OrderDetail, recut?: boolean) => void) | undefined;
 }
 
 /** Where the garment goes once its measurements are saved. */
 export type Destination = "pool" | "artisan" | "nowhere";
+
+/** A cut garment can be given to a cutter again instead. */
+type Step = Destination | "recut";
 
 export type SizingModel = ReturnType<typeof useSizing>;
 
@@ -90,7 +94,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     return written;
   }
 
-  function save(destination: Destination): void {
+  function save(destination: Step): void {
     if (!context || !chain) return;
     void write.run("the sizing dialog could not save", async () => {
       setStop(undefined);
@@ -100,8 +104,8 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
       if (destination === "pool") {
         await markReadyForDesign(database, garment.id, context);
         onReleased();
-      } else if (destination === "artisan") onGive?.(saved);
-      else onClose();
+      } else if (destination === "nowhere") onClose();
+      else onGive?.(saved, destination === "recut");
     });
   }
 
@@ -125,6 +129,9 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
     },
     hasTyped: changed.length > 0 || refusals.anyRefused,
     changesDrawing,
+    /** The cloth no longer fits what was typed. */
+    isCutOtherwise: changed.length > 0 && Boolean(garment.cutAt),
+    canRecut: onGive !== undefined && offersRecut(garment),
     warnsOfBlanks: isRoutable && fields.some(({ id }) => values[id] === undefined),
     goesToCutter: needsCutting(garment, workflow, order.businessLine),
     /** The last is the main one. */

@@ -110,6 +110,8 @@ const en = {
   garmentSizingTitle: "Measurements",
   garmentSizingWithArtisan: "Work has begun. Tell the artisan of any change:",
   garmentSizingNoFields: "This kind of work takes no measurements.",
+  garmentSizingCutBefore: "This garment was cut by the earlier sizes.",
+  garmentSizingSaveAndRecut: "Save and have it cut again",
   garmentSizingRedraws:
     "Saving also draws this garment’s embroidery anew, in the new size. Give the artisan the new sheet.",
   garmentSizingBlankWarning: "Some measurements are empty. The artisan will get the garment without them.",
@@ -225,6 +227,8 @@ const fa: Translated<typeof en> = {
   garmentSizingTitle: "اندازه‌ها",
   garmentSizingWithArtisan: "کار شروع شده است. هر تغییری را به استادکار بگویید:",
   garmentSizingNoFields: "این نوع کار اندازه‌ای ندارد.",
+  garmentSizingCutBefore: "این لباس با اندازه‌های پیشین بریده شده است.",
+  garmentSizingSaveAndRecut: "ذخیره و برش دوباره",
   garmentSizingRedraws:
     "با ذخیره، نقش سوزن‌دوزی این لباس هم با اندازهٔ تازه از نو کشیده می‌شود. برگهٔ تازه را به استادکار بدهید.",
   garmentSizingBlankWarning: "بعضی اندازه‌ها خالی است. لباس بدون آن‌ها به دست استادکار می‌رسد.",
@@ -339,6 +343,8 @@ const ur: Translated<typeof en> = {
   garmentSizingTitle: "ناپ",
   garmentSizingWithArtisan: "کام شروع ہو چکا ہے۔ ہر تبدیلی کاریگر کو بتائیں:",
   garmentSizingNoFields: "اس قسم کے کام میں ناپ نہیں لیا جاتا۔",
+  garmentSizingCutBefore: "یہ لباس پہلے والے ناپ سے کٹ چکا ہے۔",
+  garmentSizingSaveAndRecut: "محفوظ کر کے دوبارہ کٹوائیں",
   garmentSizingRedraws: "محفوظ کرنے پر اس لباس کی کڑھائی بھی نئے ناپ سے دوبارہ بنے گی۔ کاریگر کو نئی شیٹ دیں۔",
   garmentSizingBlankWarning: "کچھ ناپ خالی ہیں۔ کاریگر کو لباس ان کے بغیر ملے گا۔",
   garmentSizingBlocked: "کچھ محفوظ نہیں ہوا: کوئی ضروری جواب خالی ہے، یا کوئی ناپ اپنی حد سے باہر ہے۔",
