@@ -169,10 +169,11 @@ test(
     }
     await shoot("copy");
     await cashier.use(cashier.button(`2 ${t.orderAddSelectedGarments}`));
-    await page.getByText(`${t.orderCopyNoCloth} 2`).waitFor();
+    const doWithout = (what: string) =>
+      cashier.use(page.locator("[data-slot=alert]", { hasText: what }).getByRole("button", { name: t.dismiss }));
+    await doWithout(`${t.orderCopyNoCloth} 2`);
     await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
-    const withoutSizes = page.locator("[data-slot=alert]", { hasText: t.profileTakenBack });
-    await cashier.use(withoutSizes.getByRole("button", { name: t.dismiss }));
+    await doWithout(t.profileTakenBack);
     await cashier.openPayment();
     const repeated = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
     await vi.waitFor(() => expect(garmentsOf(repeated)).toHaveLength(2), SYNCED);
@@ -188,8 +189,7 @@ test(
     await cashier.use(page.getByRole("checkbox", { name: t.orderGarmentsSelect }).first(), "Space");
     await shoot("repeat");
     await cashier.use(cashier.button(t.orderStartFromGarments));
-    await page.getByText(`${t.orderCopyNoCloth} 1`).waitFor();
-    await cashier.button(t.orderTake).waitFor();
+    await doWithout(`${t.orderCopyNoCloth} 1`);
     await cashier.openPayment();
     const again = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
     expect(again).toMatchObject({ customerId: first.customerId, businessLine: "mens" });
