@@ -39,7 +39,7 @@ it("writes the values of a field in the order options, number, text", () => {
   };
   const options = ["Lace", "Piping ×2", "Braid ×1 m"];
   expect(fieldValues(field, "decimal")).toEqual([...options, "32.5 in", "by hand"]);
-  expect(fieldValues(field, "fraction")).toEqual([...options, "32 1/2 in", "by hand"]);
+  expect(fieldValues(field, "fraction")).toEqual([...options, "32\u00A01/2 in", "by hand"]);
 });
 
 describe("a garment's description", () => {

@@ -42,7 +42,7 @@ export function issueText(issue: GarmentIssue, t: Strings, style: MeasurementSty
   const subject = optionLabel ?? (fieldLabel?.trim() || groupLabel || t.orderQuestionDeleted);
   let follows = expected;
   if (code === "no_longer_taken") follows = isolateForDisplay(expected || t.orderOptionDeleted);
-  else if (code === "number_out_of_range") follows = sizeText(expected, style);
+  else if (code === "number_out_of_range") follows = formatMeasurement(Number(expected), style);
   return `${subject} — ${t[ISSUE_PHRASES[code]]} ${follows}`.trim();
 }
 
@@ -63,10 +63,8 @@ const NOTICE_PHRASES: Record<ProfileNotice["code"], readonly [StringKey, ("previ
 
 export function noticeText(notice: ProfileNotice, t: Strings, style: MeasurementStyle): string {
   const [phrase, follows] = NOTICE_PHRASES[notice.code];
-  const value = (follows && notice[follows]) ?? "";
+  let value = (follows && notice[follows]) ?? "";
+  if (notice.code === "number_out_of_range") value = formatMeasurement(Number(value), style);
   const subject = isolateForDisplay(notice.fieldLabel ?? notice.groupLabel);
-  const shown = notice.code === "number_out_of_range" ? sizeText(value, style) : value && isolateForDisplay(value);
-  return `${subject} — ${t[phrase]} ${shown}`.trim();
+  return `${subject} — ${t[phrase]} ${isolateForDisplay(value)}`.trim();
 }
-
-const sizeText = (size: string, style: MeasurementStyle) => isolateForDisplay(formatMeasurement(Number(size), style));

@@ -84,7 +84,7 @@ it("names the option before the field, and a renamed option by its new name", ()
 });
 
 it.each([
-  ["fraction", "16 3/8"],
+  ["fraction", "16\u00A03/8"],
   ["decimal", "16.375"],
 ] as const)("writes a size out of range as the form does: %s", (style, size) => {
   const place = { fieldId: "f", groupLabel: "Sizes", code: "number_out_of_range" } as const;

@@ -145,7 +145,9 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
           {number}
         </Latin>
         <span className="grid min-w-0 flex-1 gap-0.5 text-xs text-muted-foreground">
-          <span className="truncate text-sm font-label text-foreground">{summary}</span>
+          <span className="truncate text-sm font-label text-foreground">
+            <bdi>{summary}</bdi>
+          </span>
           <GarmentNote notes={garment.notes} />
           {cloth && (
             <span className={cn(cloth.stopped && "text-destructive")}>

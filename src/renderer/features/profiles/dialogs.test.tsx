@@ -64,7 +64,7 @@ it("writes a size as tailors of the country read it off the tape", () => {
       <ProfileValueList values={values} />
     </CountryContext>,
   );
-  expect(container.textContent).toContain("16 3/8 in");
+  expect(container.textContent).toContain("16\u00A03/8 in");
 });
 
 it("needs a name, warns of a duplicate name, and saves over the source once however often it is pressed", async () => {

@@ -6,7 +6,6 @@ import { appliedAttributesToEntries } from "#shared/business/pricing/applied-att
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
-import { isolateForDisplay } from "#shared/utils/bidi.ts";
 import { money } from "#shared/utils/money.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -223,7 +222,7 @@ test("a garment is measured and sent to the pool, and the send is undone", async
   await untilShown(t.garmentSizingBlankWarning);
   await pressButton(t.garmentSizingSaveAndSend);
   await untilShown(t.garmentSizingBlocked);
-  await untilShown(`waist — ${t.orderIssueNumberOutOfRange} ${isolateForDisplay("200")}`);
+  await untilShown(`waist — ${t.orderIssueNumberOutOfRange} 200`);
   expect(await first()).toMatchObject({ version: 1 });
 
   typeInto(await box("waist"), "۸۲.5");

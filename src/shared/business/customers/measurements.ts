@@ -17,6 +17,7 @@ export const measurementStyleFor = (country: CountryCode): MeasurementStyle => M
 export const parseMeasurementEntry = (text: string, country: CountryCode | undefined): NumberReading =>
   readNumber(text, { kind: "measurement", country });
 
+/** The no-break space keeps 16 3/8 together: in right-to-left text another space would make it 3/8 16. */
 export function formatMeasurement(value: number, style: MeasurementStyle): string {
   const eighths = Math.round(value * 8);
   if (style === "decimal" || !(value >= 0) || Math.abs(value * 8 - eighths) > 1e-9) return String(value);
@@ -28,5 +29,5 @@ export function formatMeasurement(value: number, style: MeasurementStyle): strin
     top /= 2;
     bottom /= 2;
   }
-  return `${whole === 0 ? "" : `${whole} `}${top}/${bottom}`;
+  return `${whole === 0 ? "" : `${whole}\u00A0`}${top}/${bottom}`;
 }
