@@ -226,6 +226,7 @@ async function finishFromOrders({ cashier, page, t, fitting, missed, inDialog, a
   await cashier.waitForFocus(cashier.dialog.locator("textarea"));
   await cashier.type("Moved a button");
   await cashier.use(inDialog(t.trialHandOver));
+  await cashier.use(inDialog(t.shelvesHandOver));
   await arrives(missed.garmentId, { status: "delivered", trials: [{ outcome: "done_here" }] });
 }
 

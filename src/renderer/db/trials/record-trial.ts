@@ -15,16 +15,14 @@ import { readRoutedGarment } from "#ui/db/garments/read-garment.ts";
 import { newId } from "#ui/db/ids.ts";
 import { instantAfterTrials } from "#ui/db/newest-entry.ts";
 import { refuse } from "#ui/db/refuse.ts";
-import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { readyAfterTrial, shelveGarment } from "#ui/db/shelves/shelving.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { giveForTrialChanges } from "#ui/db/workshop/assign.ts";
 
 /** Refusals are returned as values, which the dialogs translate. Invalid input and storage failures are thrown. */
-export type TrialResult =
-  /** `finalFailed`: the garment was handed over, but its order's final fiscal record was not written. */
-  { readonly ok: true; readonly finalFailed?: boolean } | { readonly ok: false; readonly reason: TrialRefusal };
+export type TrialResult = { readonly ok: true } | { readonly ok: false; readonly reason: TrialRefusal };
 
+/** Before a hand-over the garment only becomes ready: `HandOverDialog` takes the money and hands it over. */
 export type AfterTrial = { readonly kind: "shelf"; readonly shelfId: string } | { readonly kind: "hand_over" };
 
 export const recordTrialFits = (database: TillDatabase, garmentId: string, next: AfterTrial, context: Acting) =>
@@ -55,13 +53,9 @@ async function settleAtCounter(
 
   const { userId: byId, name: byName } = context.actor;
   const entry: TrialEntry = { id: newId(), at: instantAfterTrials(garment), byId, byName, ...verdict };
-  if (next.kind === "shelf") {
-    await shelveGarment(database, garmentId, next.shelfId, context, { trialEntry: entry });
-    return { ok: true };
-  }
-  await readyAfterTrial(database, garmentId, entry, context);
-  const { finalFailed } = await handOverGarments(database, [garmentId], context);
-  return { ok: true, finalFailed };
+  if (next.kind === "shelf") await shelveGarment(database, garmentId, next.shelfId, context, { trialEntry: entry });
+  else await readyAfterTrial(database, garmentId, entry, context);
+  return { ok: true };
 }
 
 interface TrialChanges {

@@ -6,6 +6,7 @@ import type { TrialEntry } from "#shared/collections/order-detail/order-detail.b
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { findFinishedSpells } from "#ui/db/garments/read-garment.ts";
+import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import { moveTrialDate, recordTrialChanges, recordTrialDoneHere, recordTrialFits } from "#ui/db/trials/record-trial.ts";
 import { trialsList$ } from "#ui/db/trials/trials-list.ts";
@@ -47,14 +48,14 @@ test("a garment that fits goes on a shelf with its trial, and the trial is recor
   });
 });
 
-test("a fix at the counter needs its note, and can be handed over at once", async () => {
+test("a fix at the counter needs its note, and makes the garment ready to be handed over", async () => {
   const { database, garment } = await openTrial({ trials: [changes(TODAY)] });
   await expect(recordTrialDoneHere(database, "g", "  ", HAND_OVER, context)).rejects.toMatchObject(
     raised("trial_note_required"),
   );
   expect(await recordTrialDoneHere(database, "g", " Hem ", HAND_OVER, context)).toMatchObject({ ok: true });
   expect(await garment()).toMatchObject({
-    status: "delivered",
+    status: "ready_for_delivery",
     trials: [{ outcome: "changes" }, { outcome: "done_here", note: "Hem" }],
   });
 });
@@ -105,6 +106,7 @@ test("moving a trial is recorded as an amendment, and is refused once the garmen
   await moveTrialDate(database, "g", "2030-01-20", context);
   expect(await garment()).toMatchObject({ trialDate: "2030-01-20", amendedById: context.actor.userId });
   await recordTrialFits(database, "g", HAND_OVER, context);
+  await handOverGarments(database, ["g"], context);
   await expect(moveTrialDate(database, "g", null, context)).rejects.toMatchObject(raised("trial_closed"));
 });
 

@@ -40,6 +40,8 @@ import { summariseGarment } from "#ui/utils/garment-description.ts";
 interface HandOverDialogProps {
   readonly order: Order;
   readonly brand: Brand | undefined;
+  /** The garment in the customer's hands. Without it every ready garment is selected at first. */
+  readonly garmentId?: string;
   readonly onClose: () => void;
   /** The person goes on to another order of the customer. The dialog has been closed. */
   readonly onOpenOrder?: () => void;
@@ -50,10 +52,10 @@ interface HandOverDialogProps {
 /** Hands an order's ready garments to the customer, and settles what is still owed on either side. Render it to open it. */
 export const HandOverDialog = (props: HandOverDialogProps) => <HandOver key={props.order.id} {...props} />;
 
-function HandOver({ order, brand, onClose, onOpenOrder, onHandedOver }: HandOverDialogProps) {
+function HandOver({ order, brand, garmentId, onClose, onOpenOrder, onHandedOver }: HandOverDialogProps) {
   const t = useStrings();
   const { can } = useSession();
-  const model = useHandOver(order, onHandedOver);
+  const model = useHandOver(order, onHandedOver, garmentId);
   const { view, isSaving, isFinalMissing } = model;
   const [isPaying, setPaying] = useState(false);
   const owed = view?.totals.computedBalanceDue;

@@ -22,13 +22,13 @@ import { useStrings } from "#ui/strings/language.tsx";
 export type HandOverModel = ReturnType<typeof useHandOver>;
 
 /** The money, the garments and the fiscal record can each fail separately. The state says which of them succeeded. */
-export function useHandOver(order: Order, onHandedOver: () => void) {
+export function useHandOver(order: Order, onHandedOver: () => void, garmentId?: string) {
   const t = useStrings();
   const { database } = useBoot();
   const context = useActing();
   const view = useOrderView(order.id) ?? undefined;
   const write = useWrite("orders");
-  const [choice, setChoice] = useState<readonly string[]>();
+  const [choice, setChoice] = useState<readonly string[] | undefined>(garmentId && [garmentId]);
   const [isCollecting, setCollecting] = useState(false);
   const [isFinalMissing, setFinalMissing] = useState(false);
   const [setback, setSetback] = useState<string>();

@@ -7,6 +7,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
+import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { TrialDatePicker, type TrialDialogProps } from "#ui/features/trials/trial-pieces.tsx";
@@ -61,6 +62,14 @@ export function TrialDialog(props: TrialDialogProps) {
           shelveWith={model.shelveWith}
           onDone={model.onShelved}
           onClose={() => model.setShelving(false)}
+        />
+      )}
+      {model.isHandingOver && (
+        <HandOverDialog
+          {...{ order, brand }}
+          garmentId={garment.id}
+          onHandedOver={model.onHandedOver}
+          onClose={model.onNotHandedOver}
         />
       )}
     </>

@@ -71,6 +71,20 @@ test("a trial that another till has recorded meanwhile is refused in words, and 
   expect(await database.order_details.get("g")).not.toHaveProperty("trials");
 });
 
+test("a garment that fits is handed over in the ordinary dialog, which offers to take what is owed", async () => {
+  const { database } = await openDialog("womens", "work.deliver", "payment.record");
+  const { garment: other } = workFor("other", "womens", { status: "ready_for_delivery" });
+  const { orderId = "" } = (await database.order_details.get("g")) ?? {};
+  await database.order_details.insert({ ...other, orderId, detailNumber: 2 });
+  goOn(t.trialFits);
+  await pressButton(t.trialHandOver);
+  await untilShown(t.paymentCollectTitle);
+  expect(await database.order_details.get("g")).toMatchObject({ status: "ready_for_delivery" });
+  await pressButton(t.shelvesHandOver);
+  await vi.waitFor(async () => expect(await database.order_details.get("g")).toMatchObject({ status: "delivered" }));
+  expect(await database.order_details.get("other")).toMatchObject({ status: "ready_for_delivery" });
+});
+
 test("money that the shop owes can be given back before the garment leaves", async () => {
   const { database } = await openDialog("womens", "work.deliver", "payment.refund");
   const { orderId = "" } = (await database.order_details.get("g")) ?? {};

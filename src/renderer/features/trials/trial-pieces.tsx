@@ -35,12 +35,12 @@ export function useTrialWrite() {
     isBusy: write.isBusy,
     error: refusal ?? write.error,
 
-    run(failureLog: string, operation: TrialOperation, onSuccess: (result: TrialResult & { ok: true }) => void) {
+    run(failureLog: string, operation: TrialOperation, onSuccess: () => void) {
       if (!context) return;
       setRefusal(undefined);
       void write.run(failureLog, async () => {
         const result = await operation(database, context);
-        if (result.ok) onSuccess(result);
+        if (result.ok) onSuccess();
         else setRefusal(trialRefusalText(result.reason, t));
       });
     },

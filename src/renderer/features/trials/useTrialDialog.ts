@@ -35,6 +35,7 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
   const roster = useAssignableRoster();
   const [step, setStep] = useState<"choose" | TrialChoice>("choose");
   const [isShelving, setShelving] = useState(false);
+  const [isHandingOver, setHandingOver] = useState(false);
   const [choice, setChoice] = useState<TrialChoice>();
   const [note, setNote] = useState("");
   const [artisanId, setArtisanId] = useState<string>();
@@ -71,6 +72,7 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
     step,
     isShelving,
     setShelving,
+    isHandingOver,
     choice,
     setChoice,
     note,
@@ -98,10 +100,11 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
     },
 
     handOver: () =>
-      write.run("could not record the trial and hand over", settle({ kind: "hand_over" }), ({ finalFailed }) => {
-        finish(t.trialToastHanded);
-        if (finalFailed) toast.warning(t.shelvesFinalNotWritten, { duration: Infinity });
-      }),
+      write.run("could not record the trial before the hand-over", settle({ kind: "hand_over" }), () =>
+        setHandingOver(true),
+      ),
+    onHandedOver: () => finish(t.trialToastHanded),
+    onNotHandedOver: () => finish(t.trialToastReady),
 
     shelveWith: (_garmentId: string, shelfId: string) => write.refusalOf(settle({ kind: "shelf", shelfId })),
     onShelved: () => finish(t.trialToastShelved),

@@ -42,6 +42,7 @@ const en = {
   trialLimitLine:
     "This garment has had {count} of {max} trials, so no next trial date is offered. After these changes it can go on a shelf as normal.",
   trialToastHanded: "Trial recorded and handed over.",
+  trialToastReady: "Trial recorded. The garment was not handed over and is waiting for a bin.",
   trialToastShelved: "Trial recorded and put on the shelf.",
   trialToastSent: "Trial recorded. Sent to {name} for changes.",
 
@@ -144,6 +145,7 @@ const fa: Translated<typeof en> = {
   trialLimitLine:
     "این لباس {count} پرو از {max} پروی مجاز را گذرانده است، پس تاریخ پروی بعدی پیشنهاد نمی‌شود. پس از این تغییرها می‌تواند مثل همیشه در قفسه برود.",
   trialToastHanded: "پرو ثبت و لباس تحویل شد.",
+  trialToastReady: "پرو ثبت شد. لباس تحویل نشده و در انتظار قفسه است.",
   trialToastShelved: "پرو ثبت شد و لباس در قفسه است.",
   trialToastSent: "پرو ثبت شد و لباس برای تغییر نزد {name} رفت.",
 
@@ -240,6 +242,7 @@ const ur: Translated<typeof en> = {
   trialLimitLine:
     "اس لباس کے {max} میں سے {count} ٹرائل ہو چکے ہیں، اس لیے اگلی تاریخ نہیں دی جا رہی۔ ان تبدیلیوں کے بعد یہ معمول کے مطابق شیلف پر جا سکتا ہے۔",
   trialToastHanded: "ٹرائل درج ہوا اور لباس دے دیا گیا۔",
+  trialToastReady: "ٹرائل درج ہوا۔ لباس حوالے نہیں ہوا اور خانے کا منتظر ہے۔",
   trialToastShelved: "ٹرائل درج ہوا اور لباس شیلف پر رکھ دیا گیا۔",
   trialToastSent: "ٹرائل درج ہوا۔ لباس تبدیلی کے لیے {name} کو بھیجا گیا۔",
 
