@@ -28,7 +28,9 @@ export function useHandOver(order: Order, onHandedOver: () => void, garmentId?: 
   const context = useActing();
   const view = useOrderView(order.id) ?? undefined;
   const write = useWrite("orders");
-  const [choice, setChoice] = useState<readonly string[] | undefined>(garmentId && [garmentId]);
+  const [choice, setChoice] = useState<readonly string[] | undefined>(
+    garmentId === undefined ? undefined : [garmentId],
+  );
   const [isCollecting, setCollecting] = useState(false);
   const [isFinalMissing, setFinalMissing] = useState(false);
   const [setback, setSetback] = useState<string>();
