@@ -73,7 +73,8 @@ export interface GarmentEdit extends GarmentDraft {
 
 export type AmendOutcome =
   | FailedRun
-  | { readonly kind: "saved" }
+  /** `addedId` is the id of a garment that is new. */
+  | { readonly kind: "saved"; readonly addedId?: string }
   | { readonly kind: "blocked"; readonly issues: readonly GarmentIssue[] }
   | { readonly kind: "would_drop"; readonly dropped: readonly DroppedOption[] }
   | { readonly kind: "cloth_blocked"; readonly issues: readonly StockIssue[] };
@@ -225,7 +226,7 @@ export async function addGarment(
         yield* settleOrder(books, orderId, context);
       },
     });
-    return failureOf(run) ?? SAVED;
+    return failureOf(run) ?? { kind: "saved", addedId: garment.id };
   }
   await database.write(BOOKS_AND_DESIGNS, function* (books) {
     refuseAddition(requireOrder(yield* books.orders.get(orderId), orderId));
@@ -233,7 +234,7 @@ export async function addGarment(
     yield* appendGarmentDesign(books.garment_designs, design);
     yield* settleOrder(books, orderId, context);
   });
-  return SAVED;
+  return { kind: "saved", addedId: garment.id };
 }
 
 /** `null` takes the cloth off. With `opened`, cloth that another till has changed since is a `WRITE_CONFLICT`. */

@@ -31,16 +31,15 @@ export function usePrintOrder(brand: Brand | undefined) {
   return {
     ...state,
 
-    /** An id is read afresh, so that the receipt of a new order has the payments that were just written. */
+    /** An id is read afresh, so that the papers have what was just written. */
     printBundle: (order: OrderView | string) =>
-      print(async (till) => {
-        const view = typeof order === "string" ? await readBack(till, order) : order;
-        return composeOrderBundle(await receiptContextFor(till, view));
-      }),
+      print(async (till) => composeOrderBundle(await receiptContextFor(till, await viewOf(till, order)))),
     printReceipt: (view: OrderView) =>
       print(async (till) => composeCustomerReceipt(await receiptContextFor(till, view))),
-    printTicket: (view: OrderView, orderDetailId: string) =>
-      print(async (till) => composeGarmentTicket(await orderContextFor(till, view), orderDetailId)),
+    printTicket: (order: OrderView | string, orderDetailId: string) =>
+      print(async (till) =>
+        composeGarmentTicket(await orderContextFor(till, await viewOf(till, order)), orderDetailId),
+      ),
     printPieceTags: (view: OrderView) => print(async (till) => composePieceTags(await orderContextFor(till, view))),
 
     printDraftBundle: (draft: DraftToPrint) =>
@@ -59,8 +58,9 @@ export function usePrintOrder(brand: Brand | undefined) {
   };
 }
 
-async function readBack({ database, brand }: PrintingTill, orderId: string): Promise<OrderView> {
-  const view = await readOrderView(database, orderId, brand.currencyCode);
+async function viewOf({ database, brand }: PrintingTill, order: OrderView | string): Promise<OrderView> {
+  if (typeof order !== "string") return order;
+  const view = await readOrderView(database, order, brand.currencyCode);
   if (!view) throw appError("RECORD_NOT_FOUND", "That order could not be read back to print it.");
   return view;
 }

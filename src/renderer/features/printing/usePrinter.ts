@@ -17,8 +17,11 @@ import { useLanguage } from "#ui/strings/language.tsx";
 type Compose = (till: PrintingTill) => Promise<PrintJob | undefined>;
 
 interface Printer {
-  /** Never rejects: a failure shows in `failure`, or as a toast when the screen has been left meanwhile. */
-  readonly print: (compose: Compose) => Promise<void>;
+  /**
+   * Resolves to whether the paper was printed. Never rejects: a failure shows in `failure`, or as a toast when the screen
+   * has been left meanwhile.
+   */
+  readonly print: (compose: Compose) => Promise<boolean>;
   readonly printing: boolean;
   readonly failure: string | undefined;
   readonly halted: boolean;
@@ -35,14 +38,15 @@ export function usePrinter(brand: Brand | undefined): Printer {
   const [running, setRunning] = useState(0);
   const { failure, reportFailure, clearFailure } = useFailureReport();
 
-  async function print(compose: Compose): Promise<void> {
-    if (halted) return;
+  async function print(compose: Compose): Promise<boolean> {
+    if (halted) return false;
     clearFailure();
     setRunning((count) => count + 1);
     const till = brand && { database, brand, store, language, deviceId: terminal.deviceId };
     const outcome = till ? await composeAndSend(compose, till, preview) : NO_BRAND;
     setRunning((count) => count - 1);
     if (!outcome.ok) reportFailure(outcome);
+    return outcome.ok;
   }
 
   return { print, printing: running > 0, failure, halted, clearFailure };

@@ -1,5 +1,6 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { PrintJob } from "#bridge/print-job.ts";
 import { money } from "#shared/utils/money.ts";
 import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
@@ -10,6 +11,7 @@ import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { AmendOrderScreen } from "#ui/screens/amend-order/AmendOrderScreen.tsx";
 import { buttonNamed, PERSON, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
+import { standInForHost } from "#ui/testing/host.ts";
 
 type Counter = Awaited<ReturnType<typeof openTestCounter>>;
 
@@ -72,6 +74,30 @@ test("cloth that was deleted from the catalogue can be shortened", async () => {
   await pressButton(t.orderSaveGarment);
   await untilShown(t.orderGarmentSaved);
   expect((await database.order_details.get(lineId))?.cloth?.quantity).toBe(1.5);
+});
+
+test("a changed garment asks for a new work ticket until one is printed", async () => {
+  const { lengthBox } = await openShirt();
+  await pressButton(t.orderSaveGarment);
+  await untilShown(t.orderGarmentSaved);
+  expect(document.body.textContent).not.toContain(t.orderTicketOutdated);
+
+  typeInto(lengthBox, "1.5");
+  await pressButton(t.orderSaveGarment);
+  await untilShown(t.orderTicketOutdated);
+  const print = () =>
+    [...document.querySelectorAll("button")].find(({ textContent }) => textContent.startsWith(t.orderPrintTicket));
+  act(() => print()?.click());
+  await untilShown(t.orderPrintFailed);
+
+  const jobs: PrintJob[] = [];
+  standInForHost({ "print:document": ({ job }) => void jobs.push(job) });
+  await vi.waitUntil(() => print()?.disabled === false);
+  act(() => print()?.click());
+  const { documents } = await vi.waitUntil(() => jobs[0]);
+  expect(documents).toMatchObject([{ kind: "designer_ticket" }]);
+  expect(JSON.stringify(documents)).toContain("1.5");
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.orderTicketOutdated));
 });
 
 test("a duplicate says that it was made without the cloth, and is not saved until somebody chooses", async () => {

@@ -11,7 +11,7 @@ const KEY = "last-printed-number";
 let beingPrinted: string | undefined;
 
 /** Remembers a new order as printed once `printing` has ended, with papers or with a message that says why not. */
-export async function notePrinted(order: TakenOrder, printing: Promise<void>): Promise<void> {
+export async function notePrinted(order: TakenOrder, printing: Promise<unknown>): Promise<void> {
   beingPrinted = order.orderId;
   await printing;
   // A later order counts, although its papers may have come out first.
