@@ -21,10 +21,10 @@ export function stationsDesk(cashier: Cashier) {
     await cashier.use(button);
   }
 
-  /** Presses the dialog's final button, and waits until the dialog has closed. */
+  /** Presses the dialog's final button, and waits until it has closed, with the one that it was opened from. */
   async function confirm(name: string): Promise<void> {
     await press(name);
-    await dialog().waitFor({ state: "detached" });
+    await dialog().first().waitFor({ state: "detached" });
   }
 
   /** Chooses an artisan in the assign dialog, and confirms. */
