@@ -13,6 +13,9 @@ import { useSession } from "#ui/session/session-value.ts";
  */
 const QUIET_MS = 3000;
 
+/** The newest writes are noted. A workshop's till may never see anybody who records payments. */
+const MOST_NOTED = 2000;
+
 /**
  * Renders nothing. Notes what this till has sent, also while nobody is signed in, and checks the payment status of those
  * orders once replication has come to rest and somebody is there who may record payments.
@@ -44,7 +47,10 @@ export function PaymentStatusKeeper() {
     const stillWaiting = new Set(waiting.map(({ id }) => id));
     const sent = previous.current.filter(({ id }) => !stillWaiting.has(id));
     previous.current = waiting;
-    if (sent.length > 0) keepUnchecked([...new Set([...readUnchecked(), ...sent.map(({ id }) => id)])]);
+    if (sent.length > 0) {
+      const ids = sent.map(({ id }) => id);
+      keepUnchecked([...readUnchecked().filter((id) => !ids.includes(id)), ...ids].slice(-MOST_NOTED));
+    }
     if (restingAfter === undefined) return undefined;
     const timer = setTimeout(() => void check(), QUIET_MS);
     return () => clearTimeout(timer);
