@@ -3,6 +3,7 @@ import { withAnswers, withoutProfile, withProfile } from "#shared/business/custo
 import { withoutSettled } from "#shared/business/customers/other-customer.ts";
 import { type GarmentProvenance, garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { type CopyContext, copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
+import { changesFromTrials } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type {
@@ -74,7 +75,12 @@ export async function copyForNewOrder(database: TillDatabase, garment: OrderDeta
   const sizes = copy.entries.filter(({ numberValue }) => numberValue !== undefined);
   return {
     ...copy,
-    notCopied: { options: dropped.length, cloth: garment.cloth !== undefined, isRedrawn },
+    notCopied: {
+      options: dropped.length,
+      cloth: garment.cloth !== undefined,
+      isRedrawn,
+      trialChanges: changesFromTrials(garment.trials),
+    },
     designSetId,
     fromOrder: { customerId: order && (await customerOfOrder(database, order))?.id, sizes },
   };

@@ -16,6 +16,7 @@ import { ROUTES } from "#ui/routes/route-table.ts";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { type JustTaken, takenOrderPath } from "#ui/screens/new-order/useTakeOrder.ts";
 import { useSession } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const PRINTING_HALTED_ID = "printing-halted-notice";
@@ -37,7 +38,7 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {t.printingHaltedNotice}
         </Notice>
       )}
-      {notCopied.options + notCopied.cloths + notCopied.drawings > 0 && (
+      {notCopied.options + notCopied.cloths + notCopied.drawings + notCopied.trialChanges.length > 0 && (
         <Notice
           tone="warning"
           actions={dismissButton(
@@ -59,6 +60,11 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
               {t.orderCopyRedrawn} <Latin>{notCopied.drawings}</Latin>
             </span>
           )}
+          {notCopied.trialChanges.map(({ number, changes }) => (
+            <span key={number} className="block">
+              {fill(t.orderCopyTrialChanges, { n: number })} <bdi>{changes.join(" · ")}</bdi>
+            </span>
+          ))}
         </Notice>
       )}
       {order.draft.garments.some(missesMeasurements) && (

@@ -448,6 +448,7 @@ test("what a repeated garment lacks is still said when its order is recalled, un
   const fields = [{ fieldId: "cut", inputType: "SELECT", ordinal: 0, selectedOptions: [belt] }] as const;
   const appliedAttributes = [{ ...work, fields }];
   const cloth = { kind: "own" } as const;
+  const trial = { byId: "u", byName: "Ali" };
   const ordered = documentFor("order_details", {
     id: "g",
     brandId,
@@ -455,6 +456,11 @@ test("what a repeated garment lacks is still said when its order is recalled, un
     quantity: 1,
     appliedAttributes,
     cloth,
+    trials: [
+      { ...trial, id: "2", at: "2026-05-02T08:00:00.000Z", outcome: "done_here", note: "Hem 1 cm up" },
+      { ...trial, id: "1", at: "2026-05-01T08:00:00.000Z", outcome: "changes", note: "Waist 2 cm in" },
+      { ...trial, id: "3", at: "2026-05-03T08:00:00.000Z", outcome: "fits", note: "Pleased" },
+    ],
   });
   const prices = { ...(await commitContext()), businessLine: "mens" } as const;
   await addConfiguredGarment(database, draftId, await copyForNewOrder(database, ordered, prices));
@@ -463,6 +469,7 @@ test("what a repeated garment lacks is still said when its order is recalled, un
   await click(WORDS.orderParked);
   await click("Eid");
   for (const text of [WORDS.orderCopyDroppedCount, WORDS.orderCopyNoCloth]) await untilShown(`${text} 1`);
+  await untilShown(`${fill(WORDS.orderCopyTrialChanges, { n: 1 })} Waist 2 cm in · Hem 1 cm up`);
   await click(WORDS.dismiss);
   await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.orderCopyNoCloth));
   expect((await stored()).garments).toMatchObject([{ quantity: 1 }]);
@@ -506,14 +513,19 @@ test("undoing the choice of a customer brings back a repeated garment's sizes, a
   const sizes = [{ fieldId: "chest", numberValue: 40 }];
   const entries = [...SHIRT, ...sizes];
   const fromOrder = { customerId: CUSTOMER_ID, sizes };
-  await addConfiguredGarment(database, draftId, { entries, quantity: 1, pricingTier: "normal", fromOrder });
+  const notCopied = { options: 0, cloth: false, trialChanges: ["Waist 2 cm in"] };
+  const repeated = { entries, quantity: 1, pricingTier: "normal", fromOrder, notCopied } as const;
+  await addConfiguredGarment(database, draftId, repeated);
+  await untilShown("Waist 2 cm in");
   typeInto(document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement, "Sara");
   await click("0912");
   await untilShown(WORDS.profileTakenBack);
   expect(await stored()).toMatchObject({ customerId: "sara", garments: [{ entries: SHIRT }] });
+  expect(document.body.textContent).not.toContain("Waist 2 cm in");
 
   await click(WORDS.profileUndo);
   await vi.waitFor(async () => expect(await stored()).toMatchObject({ garments: [{ entries, fromOrder }] }));
+  await untilShown("Waist 2 cm in");
   expect(await stored()).not.toHaveProperty("customerId");
   await vi.waitFor(() => expect(document.activeElement?.id).toBe(CUSTOMER_BOX_ID));
 });

@@ -24,9 +24,15 @@ export type TrialRefusal =
   | "rolled_back"
   | "needs_attention";
 
-/** Chosen by time, not by position, because lists are merged across terminals. On a tie the greater id wins. */
-export const latestTrialEntry = (trials: readonly TrialEntry[] = []): TrialEntry | undefined =>
-  trials.toSorted((a, b) => compareInstants(a.at, b.at) || (a.id < b.id ? -1 : 1)).at(-1);
+/** Ordered by time, not by position, because lists are merged across terminals. On a tie the greater id is later. */
+const inOrder = (trials: readonly TrialEntry[]): readonly TrialEntry[] =>
+  trials.toSorted((a, b) => compareInstants(a.at, b.at) || (a.id < b.id ? -1 : 1));
+
+export const latestTrialEntry = (trials: readonly TrialEntry[] = []): TrialEntry | undefined => inOrder(trials).at(-1);
+
+/** What the trials changed about the garment. Its measurements do not say so. */
+export const changesFromTrials = (trials: readonly TrialEntry[] = []): readonly string[] =>
+  inOrder(trials).flatMap(({ outcome, note }) => (outcome === "fits" ? [] : (note ?? [])));
 
 export const trialChangesCount = (trials: readonly TrialEntry[] = []): number =>
   trials.filter(({ outcome }) => outcome === "changes").length;

@@ -181,6 +181,7 @@ const notCopiedProperty = () =>
       options: { type: "integer", minimum: 0, description: "How many priced options are no longer offered." },
       cloth: { type: "boolean" },
       isRedrawn: { type: "boolean", description: "Its design has changed since, and draws it differently." },
+      trialChanges: { type: "array", items: longTextProperty("What a fitting trial changed.") },
     },
     required: ["options", "cloth"],
     description: "On a repeated garment: what the one before had besides, until somebody has taken note of it.",
