@@ -21,7 +21,7 @@ export interface Delivery {
 const DELIVERY_REASONS: StockMovement["reason"][] = ["received", "transfer_in", "opening"];
 
 export const MAX_DELIVERIES_SHOWN = 30;
-const FIRST_PAGE = 600;
+const FIRST_PAGE = 1000;
 /** How long before its last movement a delivery may have begun. */
 const LONGEST_DELIVERY_MS = 31 * DAY_MS;
 
@@ -36,12 +36,16 @@ export async function readDeliveries(
   for (let limit = FIRST_PAGE; ; limit *= 4) {
     const newest = await database.stock_movements.find({ selector, index, sort: { occurredAt: "desc" }, limit }).exec();
     const deliveries = groupDeliveries(newest, zone).slice(0, MAX_DELIVERIES_SHOWN + 1);
-    const firstLeftOut = deliveries[MAX_DELIVERIES_SHOWN];
     const oldest = newest[limit - 1];
     if (!oldest) return deliveries;
-    // Reading must reach well past the last delivery, or it could end in the middle of one.
-    if (firstLeftOut && Date.parse(firstLeftOut.at) - Date.parse(oldest.occurredAt) > LONGEST_DELIVERY_MS)
-      return deliveries;
+    const firstLeftOut = deliveries[MAX_DELIVERIES_SHOWN];
+    if (!firstLeftOut) continue;
+    // The page may have ended in the middle of a delivery, or between movements of the same moment.
+    const $gte = new Date(Date.parse(firstLeftOut.at) - LONGEST_DELIVERY_MS).toISOString();
+    const occurredAt = { $gte, $lte: oldest.occurredAt };
+    const older = await database.stock_movements.find({ selector: { ...selector, occurredAt }, index }).exec();
+    const movements = new Map([...newest, ...older].map((movement) => [movement.id, movement]));
+    return groupDeliveries([...movements.values()], zone).slice(0, MAX_DELIVERIES_SHOWN + 1);
   }
 }
 
