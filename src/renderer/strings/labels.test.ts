@@ -9,6 +9,10 @@ it("labels a cut garment differently from a sewn one", () => {
   const back = (designerRole: "master" | "hand_designer") =>
     garmentStateLabel({ status: "returned_from_designer", designerRole }, t);
   expect([back("master"), back("hand_designer")]).toEqual([t.garmentStatusCut, t.garmentStatusReturnedFromDesigner]);
+  const waiting = { status: "pending" } as const;
+  const takenBack = { ...waiting, cutAt: "2026-05-01T08:00:00.000Z" };
+  expect(garmentStateLabel(takenBack, t)).toBe(t.garmentStatusCut);
+  expect(garmentStateLabel(waiting, t)).toBe(t.orderStatusPending);
 });
 
 it("says to whom a garment is given", () => {

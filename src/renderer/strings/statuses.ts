@@ -1,7 +1,8 @@
 import type { OrderStatus } from "#shared/business/orders/order-status.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderPaymentStatus } from "#shared/constants/catalogue.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
-import { type DesignerRole, isCuttingRole } from "#shared/constants/roles.ts";
+import { isCuttingRole } from "#shared/constants/roles.ts";
 import type { StringKey, Strings } from "#ui/strings/string-table.ts";
 
 /** The badge variant that a status is shown in. */
@@ -45,11 +46,11 @@ export const garmentStatusTone = (status: OrderDetailStatus): BadgeTone => GARME
 export const paymentStatusLabel = (status: OrderPaymentStatus, t: Strings): string => t[PAYMENT_STATUSES[status].label];
 export const paymentStatusTone = (status: OrderPaymentStatus): BadgeTone => PAYMENT_STATUSES[status].tone;
 
-/** Labels a garment that has come back from a cutter as "cut". */
-export const garmentStateLabel = (
-  garment: { readonly status: OrderDetailStatus; readonly designerRole?: DesignerRole | undefined },
-  t: Strings,
-): string =>
-  garment.status === "returned_from_designer" && garment.designerRole && isCuttingRole(garment.designerRole)
-    ? t.garmentStatusCut
-    : garmentStatusLabel(garment.status, t);
+type LabelledGarment = Pick<OrderDetail, "status" | "designerRole" | "cutAt" | "trials">;
+
+/** Labels a garment that is only cut as "cut", also after it was taken back from a tailor. */
+export function garmentStateLabel({ status, designerRole, cutAt, trials = [] }: LabelledGarment, t: Strings): string {
+  const isBackFromCut = status === "returned_from_designer" && designerRole && isCuttingRole(designerRole);
+  const isTakenBack = status === "pending" && cutAt && trials.length === 0;
+  return isBackFromCut || isTakenBack ? t.garmentStatusCut : garmentStatusLabel(status, t);
+}

@@ -47,7 +47,7 @@ interface GarmentListProps {
   /** Why nothing can be added: a finished sale of goods, or a cancelled order. */
   readonly closedNote?: string | undefined;
   readonly cloth?: ReadonlyMap<string, ClothRailEntry> | undefined;
-  /** What does not stop the order, but should be known before it is taken. */
+  /** What should be known about a garment, although it does not stop the order. */
   readonly warnings?: ReadonlyMap<string, string> | undefined;
 }
 
@@ -130,7 +130,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
         aria-current={isSelected}
         className={cn(
           "flex min-w-0 flex-1 gap-near rounded-card border border-s-4 border-s-transparent bg-card p-near text-start",
-          "hover:bg-accent disabled:border-dashed disabled:opacity-62",
+          "hover:bg-accent disabled:border-dashed",
           isSelected && "border-primary",
           blocking > 0 && (isSelected ? "border-destructive" : "border-s-destructive"),
         )}
@@ -145,7 +145,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
           {number}
         </Latin>
         <span className="grid min-w-0 flex-1 gap-0.5 text-xs text-muted-foreground">
-          <span className="truncate text-sm font-label text-foreground">
+          <span className={cn("truncate text-sm font-label", !isLocked && "text-foreground")}>
             <bdi>{summary}</bdi>
           </span>
           <GarmentNote notes={garment.notes} />
@@ -167,7 +167,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
             {isLocked && t.orderGarmentLocked}
             <span className="flex-1" />
             <PiecePrice unitAmount={result.unitAmount} quantity={quantity} />
-            <MoneyText className="text-sm text-foreground" money={lineTotal} />
+            <MoneyText className={cn("text-sm", !isLocked && "text-foreground")} money={lineTotal} />
           </span>
         </span>
       </button>

@@ -1,6 +1,7 @@
 import { orderBill } from "#shared/business/orders/order-bill.ts";
 import { keptGoodsOf } from "#shared/business/orders/order-figures.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import { canSizeOrderDetail, isWorkDone } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { cn } from "#ui/components/cn.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
@@ -12,6 +13,7 @@ import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import type { Strings } from "#ui/strings/string-table.ts";
 
 /** The totals are those of the stored garments, so they change after a save and not during an edit. */
 export function ListPane({ model }: { readonly model: AmendModel }) {
@@ -25,6 +27,9 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
     cloth && !(isChanged && id === selectedId) ? [[id, storedClothRailEntry(cloth, t)] as const] : [],
   );
   const changedCloth = isChanged ? clothRailEntries([{ cloth: view }], t) : [];
+  const lockNotes = new Map(
+    live.flatMap((garment) => (model.lockedIds.has(garment.id) ? [[garment.id, lockNote(garment, t)] as const] : [])),
+  );
   const soldGoods = live.filter(({ goodsLine }) => goodsLine);
   return (
     <div
@@ -42,6 +47,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
           attempted
           disabled={model.saving}
           lockedIds={model.lockedIds}
+          warnings={lockNotes}
           closedNote={model.closedNote}
           onSelect={model.select}
           onAdd={model.startNew}
@@ -70,6 +76,12 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
       </div>
     </div>
   );
+}
+
+/** Why the garment is locked, and what can still be done. */
+function lockNote(garment: OrderDetail, t: Strings): string {
+  if (!canSizeOrderDetail(garment.status)) return "";
+  return garment.status === "with_designer" && !isWorkDone(garment) ? t.orderCancelHeldGarment : t.orderWorkHasBegun;
 }
 
 const SoldGoods = ({ garment }: { readonly garment: OrderDetail }) => (

@@ -218,8 +218,15 @@ test("edits of a garment that another till has given out meanwhile can be discar
   typeInto(lengthBox, "3");
   await act(() => database.order_details.modify(lineId, (shirt) => ({ ...shirt, status: "with_designer" })));
   await vi.waitFor(() => expect(card.textContent).toContain(t.orderGarmentLocked));
+  expect(card.textContent).toContain(t.orderCancelHeldGarment);
   await pressButton(t.orderDiscardChanges);
   await untilShown(t.orderAmendPick);
+});
+
+test("a garment that was taken back after the cut says why it stays locked, and what can be changed", async () => {
+  const { database, lineId, card } = await openShirt();
+  await act(() => database.order_details.modify(lineId, (shirt) => ({ ...shirt, cutAt: shirt.createdAt })));
+  await vi.waitFor(() => expect(card.textContent).toContain(t.orderWorkHasBegun));
 });
 
 test("going back to the order asks before it drops what was typed, and only then", async () => {

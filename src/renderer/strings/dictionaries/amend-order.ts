@@ -16,6 +16,7 @@ export const amendOrder = dictionary({
     orderCopyDropped: "These were not copied. Add them if they are wanted:",
     orderDuplicateRedrawn:
       "The design has changed since that garment was ordered. The copy has the embroidery of the design as it is now.",
+    orderWorkHasBegun: "Work on it has begun. Only its measurements can still be changed, under “Garments”.",
     orderWouldDropLines: "Not saved: the change would lose priced options that the customer was sold.",
     orderWouldDropOnRetier:
       "Not saved: some options that the customer was sold have no price at this tier. Keep the tier, or remove them first.",
@@ -39,6 +40,7 @@ export const amendOrder = dictionary({
     orderUnsavedGarment: "این لباس تغییرات ذخیره‌نشده دارد. نخست آن‌ها را ذخیره کنید یا کنار بگذارید.",
     orderCopyDropped: "این‌ها در رونوشت نیامده‌اند. اگر لازم است، خودتان اضافه کنید:",
     orderDuplicateRedrawn: "طرح از زمان سفارش آن لباس تغییر کرده است. سوزن‌دوزی این رونوشت مطابق طرح فعلی است.",
+    orderWorkHasBegun: "کار آن شروع شده است. فقط اندازه‌هایش را هنوز می‌توان در صفحهٔ «لباس‌ها» تغییر داد.",
     orderWouldDropLines: "ذخیره نشد: با این تغییر، گزینه‌های قیمت‌داری که به مشتری فروخته شده از دست می‌رود.",
     orderWouldDropOnRetier:
       "ذخیره نشد: برخی گزینه‌های فروخته‌شده با این سرعت کار قیمت ندارند. سرعت کار را عوض نکنید یا نخست آن‌ها را بردارید.",
@@ -61,6 +63,7 @@ export const amendOrder = dictionary({
     orderUnsavedGarment: "اس لباس کی تبدیلیاں محفوظ نہیں ہوئیں۔ پہلے انہیں محفوظ یا رد کریں۔",
     orderCopyDropped: "یہ نقل میں شامل نہیں ہوئے۔ ضرورت ہو تو خود شامل کریں:",
     orderDuplicateRedrawn: "اس لباس کے آرڈر کے بعد ڈیزائن بدل گیا ہے۔ نقل کی کڑھائی موجودہ ڈیزائن کے مطابق ہے۔",
+    orderWorkHasBegun: "اس پر کام شروع ہو چکا ہے۔ اب صرف ناپ بدلا جا سکتا ہے، ”لباس“ کے صفحے پر۔",
     orderWouldDropLines: "محفوظ نہیں ہوا: اس تبدیلی سے گاہک کو بیچے گئے قیمت والے آپشنز نکل جاتے۔",
     orderWouldDropOnRetier:
       "محفوظ نہیں ہوا: گاہک کو بیچے گئے کچھ آپشنز کی اس رفتار پر قیمت نہیں۔ کام کی رفتار نہ بدلیں یا پہلے انہیں ہٹائیں۔",

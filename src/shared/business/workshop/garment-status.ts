@@ -27,13 +27,12 @@ export const isInShop = (status: OrderDetailStatus): status is InShopStatus =>
  * A garment can be changed only before work on it has begun. One that was taken back is `pending` again, but what has been
  * cut or sewn stays so: it then still has its cut, its trials or its maker.
  */
-export const canEditOrderDetail = ({
-  status,
-  cutAt,
-  trials = [],
-  designerId,
-}: Pick<OrderDetail, "status" | "cutAt" | "trials" | "designerId">): boolean =>
-  status === "pending" && !cutAt && trials.length === 0 && !designerId;
+export const canEditOrderDetail = (garment: Pick<OrderDetail, "status" | "cutAt" | "trials" | "designerId">): boolean =>
+  garment.status === "pending" && !isWorkDone(garment) && !garment.designerId;
+
+/** Something is cut or sewn, which stays so when the garment is taken back. */
+export const isWorkDone = ({ cutAt, trials = [] }: Pick<OrderDetail, "cutAt" | "trials">): boolean =>
+  Boolean(cutAt) || trials.length > 0;
 
 /** Measurements may still be recorded. */
 export const canSizeOrderDetail = (status: OrderDetailStatus): boolean => isInShop(status);
