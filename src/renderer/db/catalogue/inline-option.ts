@@ -51,7 +51,10 @@ export const createInlineOption = (
     });
   });
 
-/** The spelling of another keyboard doesn't count: a second option would have no price. Where a retired and an active option share the name, the active one is meant. */
+/**
+ * The spelling of another keyboard doesn't count: a second option would have no price. Where a retired and an active
+ * option share the name, the active one is meant.
+ */
 function matchExistingOption(
   options: readonly AttributeOption[],
   fieldId: string,
