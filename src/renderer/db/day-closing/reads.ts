@@ -3,10 +3,12 @@ import {
   changesSinceClosing,
   type ChangesSinceClosing,
   contributionsOf,
+  type DayClosingLines,
   type DayTakings,
   dayTakingsOf,
   unlinkedContributionsOf,
   type UnlinkedRefund,
+  usedLinesOf,
 } from "#shared/business/day-closing/closing-figures.ts";
 import {
   closesItsDay,
@@ -156,6 +158,18 @@ export const changesSinceClosing$ = (
   paymentsOfDay$(database, { ...scope, businessDate: closing.businessDate }).pipe(
     map((payments) => changesSinceClosing(closing, payments, unlinkedRefunds, scope.currencyCode)),
   );
+
+/** Taken on a later day than `today`. The clock was ahead, so this money is in today's drawer and in no figure of today. */
+export const takenAhead$ = (
+  database: TillDatabase,
+  { brandId, storeId, zone, currencyCode, today }: ClosingScope & { readonly today: BusinessDate },
+): Observable<DayClosingLines> =>
+  database.payments
+    .find({
+      selector: { brandId, storeId, paidAt: { $gte: businessDateRangeInZone(today, zone).to } },
+      index: ["brandId", "storeId", "paidAt"],
+    })
+    .$.pipe(map((payments) => usedLinesOf(payments, currencyCode)));
 
 const paymentsOfDay$ = (
   database: TillDatabase,

@@ -56,6 +56,15 @@ export function MethodTable({ lines }: { readonly lines: DayClosingLines }) {
   );
 }
 
+/** Money that the day's own figures do not have as it is in the drawer. */
+export const OtherTakings = ({ text, lines }: { readonly text: string; readonly lines: DayClosingLines }) =>
+  lines.length > 0 && (
+    <>
+      <Warning>{text}</Warning>
+      <MethodTable lines={lines} />
+    </>
+  );
+
 const AmountCell = ({ money }: { readonly money: Money }) => (
   <TableCell className="text-right font-label">
     <Latin>{formatMoney(money, { symbol: false })}</Latin>

@@ -1,12 +1,7 @@
 import Info from "lucide-react/icons/info";
 import Pencil from "lucide-react/icons/pencil";
 import { useId, useState } from "react";
-import {
-  cashChangeOf,
-  type DayClosingLines,
-  deriveDayClosingFigures,
-  isAmended,
-} from "#shared/business/day-closing/closing-figures.ts";
+import { cashChangeOf, deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -16,7 +11,15 @@ import { type ClosingScope, changesSinceClosing$ } from "#ui/db/day-closing/read
 import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { AmendDialog } from "#ui/screens/day-closing/AmendDialog.tsx";
-import { Amount, MethodTable, Tile, Tiles, VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
+import {
+  Amount,
+  MethodTable,
+  OtherTakings,
+  Tile,
+  Tiles,
+  VarianceLine,
+  Warning,
+} from "#ui/screens/day-closing/Figures.tsx";
 import { useUnlinkedRefunds } from "#ui/screens/day-closing/useUnlinkedRefunds.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -79,8 +82,8 @@ export function FiledClose(props: FiledCloseProps) {
       </Tiles>
       <VarianceLine variance={figures.computedVariance?.amount} currencyCode={currencyCode} />
       <MethodTable lines={lines} />
-      {changes && <Changes text={t.dayClosingMissingTakings} lines={changes.missing} />}
-      {changes && <Changes text={t.dayClosingVoidedTakings} lines={changes.voided} />}
+      {changes && <OtherTakings text={t.dayClosingMissingTakings} lines={changes.missing} />}
+      {changes && <OtherTakings text={t.dayClosingVoidedTakings} lines={changes.voided} />}
       {closing.notes && <TypedText text={closing.notes} />}
       <dl className="flex flex-wrap gap-x-near [&>dd]:me-group [&>dt]:text-muted-foreground">
         <dt>{t.dayClosingFiledBy}</dt>
@@ -118,14 +121,6 @@ export function FiledClose(props: FiledCloseProps) {
     </>
   );
 }
-
-const Changes = ({ text, lines }: { readonly text: string; readonly lines: DayClosingLines }) =>
-  lines.length > 0 && (
-    <>
-      <Warning>{text}</Warning>
-      <MethodTable lines={lines} />
-    </>
-  );
 
 function AmendmentLog({ closing: { countedCash, amendments = [] } }: { readonly closing: DayClosing }) {
   const t = useStrings();

@@ -172,6 +172,26 @@ test("a closed day says that a later payment is in no close, and a recount expec
   await vi.waitFor(() => expect(dialog?.textContent).toContain(WORDS.dayClosingExact));
 });
 
+test("today names the money that was taken while the clock was a day ahead", async () => {
+  const { database, finishPull } = await openScreen("2026-03-10 20:00");
+  await act(() => finishPull("day_closings", "payments"));
+  const takeAt = (at: string, amount: number) =>
+    documentFor("payments", {
+      id: at,
+      ...BRANCH,
+      type: "payment",
+      method: "cash",
+      amount: money(amount, "IRT"),
+      paidAt: tehran(at),
+    });
+  await act(() => database.payments.insert(takeAt("2026-03-10 23:59", 500)));
+  await shown("500");
+  expect(document.body.textContent).not.toContain(WORDS.dayClosingTakenAhead);
+  await act(() => database.payments.insert(takeAt("2026-03-11 08:40", 777)));
+  await shown(WORDS.dayClosingTakenAhead);
+  expect(document.body.textContent).toContain("777");
+});
+
 test("the history marks a count whose correction head office refused", async () => {
   const { database, theirs, receive } = await beginCounting();
   await receive();

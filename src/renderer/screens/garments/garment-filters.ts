@@ -12,6 +12,9 @@ export interface FilterChoice extends Omit<GarmentFilters, "takenRange" | "dueRa
   readonly stuckOnly: boolean;
 }
 
+/** The end of a range that has none. */
+export const LAST_DAY: BusinessDate = "9000-01-01";
+
 export const NO_FILTERS: FilterChoice = {
   statuses: [],
   businessLines: [],

@@ -11,6 +11,7 @@ import {
   filterCount,
   isNarrowedBeyondDefaults,
   isOnlyNarrowedStart,
+  LAST_DAY,
   NO_FILTERS,
   OVERDUE,
 } from "#ui/screens/garments/garment-filters.ts";
@@ -37,7 +38,8 @@ export function useGarmentsScreen() {
   const takenRange = taken === "today" ? (today ? { from: today, to: today } : null) : taken;
   const filters: GarmentFilters = {
     ...chosen,
-    takenRange,
+    // What was taken while the clock was ahead bears a later day, and waits at the counter today.
+    takenRange: taken === "today" && takenRange ? { ...takenRange, to: LAST_DAY } : takenRange,
     dueRange: dueRangeOf(due, today),
     quarantined: (stuckOnly && quarantine?.ids) || null,
   };

@@ -58,6 +58,8 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "This day is closed. These are its takings at the time of closing.",
     dayClosingMissingTakings:
       "More payments of this day were recorded or received after it was closed. They are in no close, so add them when you compare the cash.",
+    dayClosingTakenAhead:
+      "These payments bear a later day, because the clock was ahead when they were taken. Their cash is in today’s drawer, but is counted on their own day.",
     dayClosingVoidedTakings:
       "These payments were voided, but the closing still counts them. Leave them out when you compare the cash.",
     dayClosingFiledBy: "Closed by",
@@ -153,6 +155,8 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "این روز بسته است. دریافتی‌ها همان است که هنگام بستن ثبت شد.",
     dayClosingMissingTakings:
       "پس از بستن این روز، پرداخت‌های دیگری برای آن ثبت شده یا رسیده است. این پرداخت‌ها در حساب هیچ روز بسته‌شده‌ای نیستند؛ هنگام سنجیدن پول نقد آن‌ها را هم در نظر بگیرید.",
+    dayClosingTakenAhead:
+      "این پرداخت‌ها تاریخ روز بعد را دارند، چون ساعت هنگام ثبت جلو بود. پول نقدشان امروز در کشو است، اما در روز خودشان حساب می‌شود.",
     dayClosingVoidedTakings:
       "این پرداخت‌ها باطل شده‌اند، ولی هنوز در حساب این روز بسته‌شده هستند. هنگام سنجیدن پول نقد آن‌ها را حساب نکنید.",
     dayClosingFiledBy: "ثبت‌کننده",
@@ -247,6 +251,8 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "یہ دن بند ہے۔ وصولی وہی ہے جو بند کرتے وقت درج ہوئی۔",
     dayClosingMissingTakings:
       "یہ دن بند ہونے کے بعد اس کی مزید ادائیگیاں درج یا موصول ہوئی ہیں۔ وہ کسی کلوزنگ میں شامل نہیں، اس لیے نقدی ملاتے وقت انہیں بھی شمار کریں۔",
+    dayClosingTakenAhead:
+      "ان ادائیگیوں پر بعد کا دن درج ہے، کیونکہ اس وقت گھڑی آگے تھی۔ ان کا نقد آج دراز میں ہے، مگر حساب میں اپنے دن آئے گا۔",
     dayClosingVoidedTakings:
       "یہ ادائیگیاں کالعدم ہو چکی ہیں مگر اس کلوزنگ میں اب بھی شامل ہیں۔ نقدی ملاتے وقت انہیں شمار نہ کریں۔",
     dayClosingFiledBy: "بند کرنے والا",

@@ -37,6 +37,13 @@ export type UnlinkedRefund = Pick<Payment, "method" | "amount">;
 export const unlinkedContributionsOf = (refunds: readonly UnlinkedRefund[] = []): ClosingContribution[] =>
   refunds.map(({ method, amount }) => ({ method, type: "refund", amount: amount.amount }));
 
+/** What was taken and paid back with each method that was used. */
+export const usedLinesOf = (payments: readonly Payment[], currencyCode: CurrencyCode): DayClosingLines =>
+  buildDayClosingLines(contributionsOf(payments), currencyCode).filter(isUsed);
+
+const isUsed = ({ receiptsAmount, refundsAmount }: DayClosingLines[number]): boolean =>
+  receiptsAmount.amount + refundsAmount.amount > 0;
+
 const signedPaymentAmount = (type: PaymentType, amount: number): number =>
   PAYMENT_TYPES[type].direction === "in" ? amount : -amount;
 
@@ -164,7 +171,7 @@ export function changesSinceClosing(
         receiptsAmount: money(changeOf(method, "receiptsAmount")[kind], currencyCode),
         refundsAmount: money(changeOf(method, "refundsAmount")[kind], currencyCode),
       }))
-      .filter(({ receiptsAmount, refundsAmount }) => receiptsAmount.amount + refundsAmount.amount > 0);
+      .filter(isUsed);
   return { missing: linesBy("missing"), voided: linesBy("voided") };
 }
 
