@@ -4,10 +4,8 @@ import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-dat
 import { Alert } from "#ui/components/Alert.tsx";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
-import { takenAhead$ } from "#ui/db/day-closing/reads.ts";
 import type { ClosingContext } from "#ui/db/day-closing/writes.ts";
 import { useBrand, useBusinessDateIn, useStoreZone } from "#ui/hooks/frame.ts";
-import { useStream } from "#ui/hooks/streams.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { ClosingHistory } from "#ui/screens/day-closing/ClosingHistory.tsx";
 import { OtherTakings } from "#ui/screens/day-closing/Figures.tsx";
@@ -48,7 +46,6 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
   const model = useDayClosing(context, today);
   const { scope, businessDate, day, booksArrived } = model;
   const yesterday = shiftBusinessDate(today, -1);
-  const takenAhead = useStream(takenAhead$, { ...scope, today });
 
   /** The lists are below the day, which may have scrolled out of sight. */
   function openFromList(chosen: BusinessDate) {
@@ -87,7 +84,9 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
             )}
           </div>
           <div ref={dayRegion} tabIndex={-1} data-slot="day" className="flex min-h-80 flex-col gap-field outline-none">
-            {businessDate === today && takenAhead && <OtherTakings text={t.dayClosingTakenAhead} lines={takenAhead} />}
+            {businessDate === today && model.takenAhead && (
+              <OtherTakings text={t.dayClosingTakenAhead} lines={model.takenAhead} />
+            )}
             {/* A close that arrives from another till must not take the dialog away, with what was counted. */}
             {!day || booksArrived === undefined ? (
               <ScreenLoading />

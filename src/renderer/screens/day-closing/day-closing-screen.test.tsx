@@ -173,8 +173,7 @@ test("a closed day says that a later payment is in no close, and a recount expec
 });
 
 test("today names the money that was taken while the clock was a day ahead", async () => {
-  const { database, finishPull } = await openScreen("2026-03-10 20:00");
-  await act(() => finishPull("day_closings", "payments"));
+  const { database, container, finishPull } = await openScreen("2026-03-10 20:00");
   const takeAt = (at: string, amount: number) =>
     documentFor("payments", {
       id: at,
@@ -184,12 +183,13 @@ test("today names the money that was taken while the clock was a day ahead", asy
       amount: money(amount, "IRT"),
       paidAt: tehran(at),
     });
-  await act(() => database.payments.insert(takeAt("2026-03-10 23:59", 500)));
-  await shown("500");
-  expect(document.body.textContent).not.toContain(WORDS.dayClosingTakenAhead);
-  await act(() => database.payments.insert(takeAt("2026-03-11 08:40", 777)));
+  // Yesterday is still open, but today has begun.
+  await act(() => database.payments.bulkInsert([takeAt("2026-03-09 12:00", 500), takeAt("2026-03-11 08:40", 777)]));
+  await act(() => finishPull("day_closings", "payments"));
   await shown(WORDS.dayClosingTakenAhead);
-  expect(document.body.textContent).toContain("777");
+  expect(container.querySelector("header")?.textContent).toContain("2026/03/10");
+  expect(container.textContent).toContain("777");
+  expect(container.textContent).not.toContain("500");
 });
 
 test("the history marks a count whose correction head office refused", async () => {

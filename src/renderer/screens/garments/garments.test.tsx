@@ -149,7 +149,7 @@ test("opens on today's held garments, and each toggle lists the garments that it
 
 test("a garment that was taken while the clock was ahead waits with today's", async () => {
   await show([["womens", { createdAt: new Date(Date.now() + 3 * 86_400_000).toISOString() }]]);
-  await lists([1]);
+  await vi.waitFor(() => expect(listed()).toHaveLength(1));
 });
 
 test("the toggle of earlier days lists its garments also while finished or sent work is shown", async () => {
