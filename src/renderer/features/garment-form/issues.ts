@@ -26,7 +26,7 @@ const ISSUE_PHRASES = {
   text_too_long: "orderIssueTextTooLong",
   number_required: "orderIssueNumberRequired",
   number_unreadable: "orderIssueNumberUnreadable",
-  number_out_of_range: "orderIssueNumberOutOfRange",
+  number_out_of_range: "orderIssueNumberTooLarge",
   number_in_other_unit: "orderIssueNumberInOtherUnit",
   variable_amount_missing: "orderIssueVariableAmountMissing",
   option_not_priced: "orderIssueOptionNotPriced",
@@ -43,7 +43,8 @@ export function issueText(issue: GarmentIssue, t: Strings, style: MeasurementSty
   let follows = expected;
   if (code === "no_longer_taken") follows = isolateForDisplay(expected || t.orderOptionDeleted);
   else if (code === "number_out_of_range") follows = formatMeasurement(Number(expected), style);
-  return `${subject} — ${t[ISSUE_PHRASES[code]]} ${follows}`.trim();
+  const phrase = issue.isMinimum ? t.orderIssueNumberTooSmall : t[ISSUE_PHRASES[code]];
+  return `${subject} — ${phrase} ${follows}`.trim();
 }
 
 /** Each phrase, and which of the notice's values follows it. */

@@ -88,9 +88,9 @@ it.each([
   ["decimal", "16.375"],
 ] as const)("writes a size out of range as the form does: %s", (style, size) => {
   const place = { fieldId: "f", groupLabel: "Sizes", code: "number_out_of_range" } as const;
-  expect(withoutDirectionMarks(issueText({ ...place, expected: "16.375" }, t, style))).toBe(
-    `Sizes — ${t.orderIssueNumberOutOfRange} ${size}`,
-  );
+  const limit = { ...place, expected: "16.375" };
+  expect(issueText(limit, t, style)).toBe(`Sizes — ${t.orderIssueNumberTooLarge} ${size}`);
+  expect(issueText({ ...limit, isMinimum: true }, t, style)).toBe(`Sizes — ${t.orderIssueNumberTooSmall} ${size}`);
   expect(withoutDirectionMarks(noticeText({ ...place, previous: "16.375" }, t, style))).toBe(
     `Sizes — ${t.noticeNumberOutOfRange} ${size}`,
   );

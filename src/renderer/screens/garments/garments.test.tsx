@@ -227,7 +227,7 @@ test("a garment is measured and sent to the pool, and the send is undone", async
   await untilShown(t.garmentSizingBlankWarning);
   await pressButton(t.garmentSizingSaveAndSend);
   await untilShown(t.garmentSizingBlocked);
-  await untilShown(`waist — ${t.orderIssueNumberOutOfRange} 200`);
+  await untilShown(`waist — ${t.orderIssueNumberTooLarge} 200`);
   expect(await first()).toMatchObject({ version: 1 });
 
   typeInto(await box("waist"), "۸۲.5");

@@ -154,6 +154,13 @@ test.each([
   expect(hasBlockingIssue(issues)).toBe(expected.some((issue) => !issue.startsWith("quantity_clamped")));
 });
 
+test.each([
+  [-1, "0", true],
+  [61, "60", false],
+])("the size %s breaks the limit %s", (size, expected, isMinimum) => {
+  expect(compose([chest(size), pick("style", "suit")]).issues).toMatchObject([{ expected, isMinimum }]);
+});
+
 describe("a stored garment", () => {
   const stored = compose([lace(2.5)]).appliedAttributes;
   const entries = appliedAttributesToEntries(stored);

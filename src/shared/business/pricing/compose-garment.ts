@@ -126,8 +126,9 @@ function numberAnswer(field: AttributeField, isNeeded: boolean, entry: Partial<G
   const value = { numberValue, ...(unit && { unit }) };
   if (hasOtherUnit(value, field)) return { value, findings: [{ code: "number_in_other_unit" }] };
   const nearest = Math.min(Math.max(numberValue, minValue), maxValue);
-  const isInRange = nearest === numberValue;
-  return { value, findings: isInRange ? [] : [{ code: "number_out_of_range", expected: String(nearest) }] };
+  if (nearest === numberValue) return { value, findings: [] };
+  const isMinimum = nearest > numberValue;
+  return { value, findings: [{ code: "number_out_of_range", expected: String(nearest), isMinimum }] };
 }
 
 const unpricedAnswers = (agreed: AgreedTerms = []): AgreedTerms =>

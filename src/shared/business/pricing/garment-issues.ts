@@ -23,6 +23,8 @@ export interface GarmentIssue {
   readonly optionLabel?: string;
   /** The limit that was exceeded, the quantity that was used instead, or the answer that is no longer taken. */
   readonly expected?: string;
+  /** `expected` is the least that is allowed, and not the most. */
+  readonly isMinimum?: boolean;
 }
 
 /** What a check found, before the field and its labels are added. */
