@@ -1,8 +1,7 @@
 import PackageCheck from "lucide-react/icons/package-check";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import Wallet from "lucide-react/icons/wallet";
-import { type MouseEvent, type ReactNode, useState } from "react";
-import { orderStatusOf } from "#shared/business/orders/order-status.ts";
+import { type ReactNode, useState } from "react";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -11,29 +10,15 @@ import { Button } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
-import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
-import type { OrderView } from "#ui/db/orders/order-view.ts";
-import { otherOpenOrders$ } from "#ui/db/shelves/other-open-orders.ts";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
-import {
-  GarmentStateBadge,
-  OrderNumber,
-  OrderStatusBadge,
-  PaymentStatusBadge,
-  ShelfBadge,
-} from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentStateBadge, OrderNumber, ShelfBadge } from "#ui/features/order-actions/order-pieces.tsx";
+import { OtherOrders } from "#ui/features/shelves/OtherOrders.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { type HandOverModel, useHandOver } from "#ui/features/shelves/useHandOver.ts";
-import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
-import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { useShelfLabels } from "#ui/hooks/orders.ts";
-import { useTolerantStream } from "#ui/hooks/streams.ts";
-import { useBranch } from "#ui/hooks/workshop.ts";
-import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { useSession } from "#ui/session/session-value.ts";
-import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { summariseGarment } from "#ui/utils/garment-description.ts";
 
@@ -125,6 +110,7 @@ function HandOver({ order, brand, garmentId, onClose, onOpenOrder, onHandedOver 
           />
           <OtherOrders
             {...{ order, brand }}
+            shows="balance"
             onOpen={(event) => {
               // A write that failed after the dialog had closed would be reported to nobody.
               if (isSaving || model.isCollecting) {
@@ -170,72 +156,6 @@ function ReadyGarments({ model, order }: { readonly model: HandOverModel; readon
         </GarmentChoice>
       ))}
     </fieldset>
-  );
-}
-
-interface OtherOrdersProps {
-  readonly order: Order;
-  readonly brand: Brand | undefined;
-  readonly onOpen: (event: MouseEvent) => void;
-}
-
-/** A customer who collects one order often asks about the other. */
-function OtherOrders({ order: { id: orderId, customerId }, brand, onOpen }: OtherOrdersProps) {
-  const t = useStrings();
-  const branch = useBranch();
-  const others = useTolerantStream(
-    "other orders",
-    otherOpenOrders$,
-    branch && brand && { ...branch, customerId, orderId, currencyCode: brand.currencyCode },
-  );
-  if (!others?.views.length) return null;
-  return (
-    <Alert variant="info">
-      <PackageCheck />
-      <p>{t.shelvesOtherOrders}</p>
-      <ul className="grid gap-tight">
-        {others.views.map((view) => (
-          <OtherOrder key={view.order.id} view={view} onOpen={onOpen} />
-        ))}
-      </ul>
-      {others.more > 0 && <p>{fill(t.alAndMore, { n: others.more })}</p>}
-    </Alert>
-  );
-}
-
-function OtherOrder({ view, onOpen }: { readonly view: OrderView; readonly onOpen: OtherOrdersProps["onOpen"] }) {
-  const t = useStrings();
-  const { can } = useSession();
-  const { order, garments, totals } = view;
-  const status = orderStatusOf(order, garments);
-  const ready = garments.filter((garment) => garment.status === "ready_for_delivery");
-  const number = <OrderNumber order={order} />;
-  return (
-    <li className="flex flex-wrap items-center gap-near">
-      {can("order.view") ? (
-        <ButtonLink variant="outline" size="sm" to={ticketHref(order.id)} onClick={onOpen}>
-          {number}
-        </ButtonLink>
-      ) : (
-        number
-      )}
-      <OrderStatusBadge status={status} />
-      {ready[0] && status !== "ready_for_delivery" && (
-        <>
-          <GarmentCountText count={ready.length} />
-          <GarmentStateBadge garment={ready[0]} />
-        </>
-      )}
-      <span className="ms-auto">
-        {totals.computedBalanceDue.amount > 0 ? (
-          <>
-            {t.orderBalanceDue} <MoneyText money={totals.computedBalanceDue} />
-          </>
-        ) : (
-          <PaymentStatusBadge totals={totals} />
-        )}
-      </span>
-    </li>
   );
 }
 

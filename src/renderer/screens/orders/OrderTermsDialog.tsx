@@ -27,6 +27,7 @@ import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { OtherOrders } from "#ui/features/shelves/OtherOrders.tsx";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -115,6 +116,7 @@ export function OrderTermsDialog({ view, brand, actions, onSaved, onClose }: Ord
               />
             </Field>
           )}
+          {edits.promisedDeliveryDate !== undefined && <OtherOrders {...{ order, brand }} shows="days" />}
           <Field label={t.orderNotes}>
             <Textarea
               rows={3}

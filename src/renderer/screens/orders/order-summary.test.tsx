@@ -72,6 +72,20 @@ test("saving a note keeps a discount that another till gave while the dialog was
   expect(await database.orders.get("order")).toMatchObject({ discount: rupees(300), notes: "Call first" });
 });
 
+test("moving an order's promised day names the customer's other open orders with theirs", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  const moved = (await database.orders.get("order"))!;
+  const suit = (await database.order_details.get("garment"))!;
+  await database.orders.insert({ ...moved, id: "other", orderNumber: 31, promisedDeliveryDate: "2031-05-09" });
+  await database.order_details.insert({ ...suit, id: "coat", orderId: "other" });
+  await press(t.orderEditTerms);
+  await press(t.orderPromisedDate);
+  expect(pageText()).not.toContain(t.shelvesOtherOrders);
+  await press(t.orderToday);
+  await vi.waitFor(() => expect(pageText()).toContain(t.shelvesOtherOrders));
+  expect(document.querySelector("[role=dialog] li")?.textContent).toContain("1410/02/19");
+});
+
 test("an unrecorded payment is announced until the order is paid, wherever that happens", async () => {
   const database = await show(
     <>
