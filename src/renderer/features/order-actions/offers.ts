@@ -27,8 +27,6 @@ interface OrderOffers {
 
 export function orderOffers({ order, garments, totals }: Omit<OrderView, "payments">, can: Can): OrderOffers {
   const isOpen = !order.cancelledAt;
-  const obstacle = orderCancelObstacle(order, garments);
-  const mayCancel = can("order.cancel") && obstacle !== "already" && obstacle !== "nothing_cancellable";
   return {
     amend: isOpen && can("order.update"),
     takePayment: isOpen && can("payment.record") && totals.computedBalanceDue.amount > 0,
@@ -37,8 +35,13 @@ export function orderOffers({ order, garments, totals }: Omit<OrderView, "paymen
       isOpen &&
       can("inventory.return") &&
       garments.some(({ goodsLine, status }) => goodsLine && status !== "cancelled"),
-    cancel: mayCancel ? cancelOffer(garments) : undefined,
+    cancel: can("order.cancel") && hasSomethingToCancel({ order, garments }) ? cancelOffer(garments) : undefined,
   };
+}
+
+export function hasSomethingToCancel({ order, garments }: Pick<OrderView, "order" | "garments">): boolean {
+  const obstacle = orderCancelObstacle(order, garments);
+  return obstacle !== "already" && obstacle !== "nothing_cancellable";
 }
 
 type GarmentOffers = Pick<OrderOffers, "handOver" | "cancel">;

@@ -9,15 +9,18 @@ import { cn } from "#ui/components/cn.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
+import { hasSomethingToCancel } from "#ui/features/order-actions/offers.ts";
 import { BillRows, IncludedTaxRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
+import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { fitsLargeType } from "#ui/utils/amounts.ts";
 
 export function TotalsCard({ model }: { readonly model: SummaryModel }) {
   const t = useStrings();
+  const { can } = useSession();
   const { view, offers } = model;
   const { computedBalanceDue: due, computedOverpaidAmount: overpaid, computedAmountPaid: paid } = view.totals;
   return (
@@ -51,6 +54,9 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
           label={t.orderCancelOrderAction}
           onClick={() => model.open({ cancel: "order" })}
         />
+        {!can("order.cancel") && hasSomethingToCancel(view) && (
+          <p className="text-xs text-muted-foreground">{t.orderCancelNoCapability}</p>
+        )}
       </CardContent>
     </Card>
   );

@@ -30,11 +30,17 @@ import { formatMoney } from "#ui/utils/amounts.ts";
 
 const shop = { countryCode: "PK", currencyCode: "PKR" } as const;
 
-async function show(screen: ReactNode, brand: Parameters<typeof openCashDesk>[1] = shop, answers: HostAnswers = {}) {
+async function show(
+  screen: ReactNode,
+  brand: Parameters<typeof openCashDesk>[1] = shop,
+  answers: HostAnswers = {},
+  can?: SessionValue["can"],
+) {
   const { database } = await openCashDesk(1000, brand, answers);
   const session = {
     session: { user: { userId: "u", name: "Ali" }, activeStoreId: "store" } as SessionValue["session"],
     user: { ...PERSON, brandId, role: "store_manager", storeIds: ["store"] },
+    ...(can && { can }),
   } as Partial<SessionValue>;
   const terminal = { brandId, deviceId: "T1", promisedDeliveryOffsetDays: 3 };
   const { remove } = renderScreen(screen, { database, terminal, session });
@@ -84,6 +90,14 @@ test("moving an order's promised day names the customer's other open orders with
   await press(t.orderToday);
   await vi.waitFor(() => expect(pageText()).toContain(t.shelvesOtherOrders));
   expect(document.querySelector("[role=dialog] li")?.textContent).toContain("1410/02/19");
+});
+
+test("whoever may not cancel is told to ask a colleague, while there is something to cancel", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />, shop, {}, (right) => right !== "order.cancel");
+  await vi.waitFor(() => expect(pageText()).toContain(t.orderCancelNoCapability));
+  expect(button(t.orderCancelOrderAction)).toBeUndefined();
+  await act(() => database.order_details.modify("garment", (one) => ({ ...one, status: "delivered" })));
+  await vi.waitFor(() => expect(pageText()).not.toContain(t.orderCancelNoCapability));
 });
 
 test("an unrecorded payment is announced until the order is paid, wherever that happens", async () => {
