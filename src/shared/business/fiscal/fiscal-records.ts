@@ -183,13 +183,14 @@ function creditRecords(correction: Correction, receipt: Payment, refund?: Paymen
   if (!declared) return [];
   const lines = correctedLines(declared, receipt, refund, correction);
   const holders = [declared, ...correctionsOf(declared, records).filter(({ kind }) => kind !== "credit")];
-  return divideCredit(lines, holders, records).map((credited) => ({
+  const number = refund ? formatReceiptNumber(refund) : `${formatReceiptNumber(receipt)}-V`;
+  return divideCredit(lines, holders, records).map((credited, index) => ({
     ...newRecord(newId(), refund?.createdAt ?? now, correction, NO_POS_FEE),
     brandId: receipt.brandId,
     storeId: receipt.storeId,
     deviceId: correction.deviceId,
     kind: "credit" as const,
-    invoiceNumber: refund ? formatReceiptNumber(refund) : `${formatReceiptNumber(receipt)}-V`,
+    invoiceNumber: ownNumber(number, index),
     paymentId: (refund ?? receipt).id,
     orderId: receipt.orderId,
     refUsin: credited.holder.id,
@@ -219,7 +220,7 @@ function redeclaringRecords(correction: Correction, refund: Payment): FiscalInvo
       storeId: refund.storeId,
       deviceId: correction.deviceId,
       kind: isOfSale ? "sale" : "advance",
-      invoiceNumber: `${formatReceiptNumber(refund)}-V`,
+      invoiceNumber: ownNumber(`${formatReceiptNumber(refund)}-V`, records.length - correction.records.length),
       paymentId: refund.id,
       orderId: refund.orderId,
       refUsin: credit.id,
@@ -231,6 +232,9 @@ function redeclaringRecords(correction: Correction, refund: Payment): FiscalInvo
   }
   return records.slice(correction.records.length);
 }
+
+/** The FBR may refuse a number that it has already, so a second record of one refund or void gets another. */
+const ownNumber = (number: string, index: number): string => (index === 0 ? number : `${number}-${index + 1}`);
 
 export const visitPaymentMode = ([first = "cash", ...others]: readonly PaymentMethod[]): FiscalPaymentMode =>
   others.every((method) => method === first) ? first : "mixed";
