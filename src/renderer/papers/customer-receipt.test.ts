@@ -270,6 +270,23 @@ describe("the FBR block", () => {
     ]);
   });
 
+  test("names the same invoice after a refund was voided, unless all of it was declared again", () => {
+    const line = { key: "g1", name: "Suit", quantity: 1, ratePercent: 0, authority: "fbr", tax: rupees(0) } as const;
+    const worth = (amount: number) => ({ lines: [{ ...line, excl: rupees(amount), total: rupees(amount) }] });
+    const advance = record(worth(300));
+    const undone = (amount: number, refUsin = "U1") => [
+      record({ id: "U2", kind: "credit", refUsin, issuedAt: minute(5), ...worth(amount) }),
+      record({ id: "U3", refUsin: "U2", paymentId: "b", issuedAt: minute(6), ...worth(amount) }),
+    ];
+    const part = blockOf(advance, ...undone(100));
+    expect([part?.usin, part?.creditedBy, part?.fee?.payToday]).toEqual(["U1", undefined, "301"]);
+    expect(blockOf(advance, ...undone(300))?.usin).toBe("U3");
+
+    const final = record({ id: "U4", kind: "final", advanceUsins: ["U1"], issuedAt: minute(3), ...worth(700) });
+    expect(blockOf(advance, final, ...undone(300))).toMatchObject({ usin: "U4", refs: ["U1"] });
+    expect(blockOf(advance, final, ...undone(700, "U4"))?.usin).toBe("U4");
+  });
+
   test("is replaced by a note where all tax is provincial, unless the order was paid before the integration", () => {
     const sale = {
       brand: { fbrTier: 3, taxSettings: { ...DEFAULT_TAX_SETTINGS, authority: "pra" } },

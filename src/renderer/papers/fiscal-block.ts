@@ -14,6 +14,7 @@ import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-in
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import { compareInstants, isAtOrAfter } from "#shared/utils/instants.ts";
 import { sumMoney } from "#shared/utils/money.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 import type { ReceiptContext } from "#ui/papers/context.ts";
 import { latestStanding } from "#ui/papers/tax-blocks.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
@@ -59,7 +60,9 @@ export function creditFiscalFor(
 function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly Payment[]): ReceiptFiscal | undefined {
   // A final stands for its advances, but not for what was added to the order and paid after it.
   const completed = new Set(records.flatMap(({ advanceUsins = [] }) => advanceUsins));
-  const record = newestOf(records.filter((one) => isDeclaration(one) && !completed.has(one.id)));
+  const undone = records.flatMap(({ kind, refUsin }) => (kind !== "credit" && refUsin ? [refUsin] : []));
+  const isOwnInvoice = (one: FiscalInvoice) => !one.refUsin || replacesInvoice(one, completed, records);
+  const record = newestOf(records.filter((one) => isDeclaration(one) && !completed.has(one.id) && isOwnInvoice(one)));
   if (!record) return undefined;
   const isFinal = record.kind === "final";
   const tier = isFinal ? INTEGRATED_TIER : payments.find(({ id }) => id === record.paymentId)?.fbrStanding?.tier;
@@ -67,8 +70,10 @@ function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly 
 
   const covered = coveredPayments(record, payments);
   const credits = records.filter(
-    ({ kind, refUsin, issuedAt }) =>
-      kind === "credit" && (refUsin === record.id || (isFinal && isAtOrAfter(issuedAt, record.issuedAt))),
+    ({ id, kind, refUsin, issuedAt }) =>
+      kind === "credit" &&
+      !undone.includes(id) &&
+      (refUsin === record.id || (isFinal && isAtOrAfter(issuedAt, record.issuedAt))),
   );
   const wholeReceipts = refundableReceipts(payments.map(paymentContributionOf)).filter(
     ({ refunded }) => refunded === 0,
@@ -86,6 +91,27 @@ function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly 
     ...(fbrNumberOf(record) && lateFbrNumberAt(record) && { reprintedWithNumber: true }),
   };
 }
+
+/**
+ * After a voided refund the receipt names the same invoice as before, unless all of that was credited and declared again:
+ * then the new one counts. A final stays, because it also stands for the advances.
+ */
+function replacesInvoice(
+  again: FiscalInvoice,
+  completed: ReadonlySet<string>,
+  records: readonly FiscalInvoice[],
+): boolean {
+  const credit = records.find(({ id }) => id === again.refUsin);
+  const invoice = records.find(({ id }) => id === credit?.refUsin);
+  return (
+    invoice !== undefined &&
+    invoice.kind !== "final" &&
+    !completed.has(invoice.id) &&
+    totalOf(again) === totalOf(invoice)
+  );
+}
+
+const totalOf = ({ lines }: FiscalInvoice): number => sumOf(lines.map(({ total }) => total.amount));
 
 /** A rejected record prints as offline: the customer gets its USIN either way. */
 function identityOf(record: FiscalInvoice): Pick<ReceiptFiscal, "standing" | "usin" | "invoiceNumber" | "paymentMode"> {
