@@ -488,7 +488,7 @@ describe("whatever is paid, refunded and voided", () => {
     const garments = rows.map((row, index) => garment(index + 1, 0, { ...row, ...pricing }));
     const order = openOrder(garments, tax, discount);
     let isHandedOver = false;
-    /** Of money that was paid twice, nothing tells which record or authority it belongs to. */
+    /** Of money that was taken again before its refund was voided, nothing tells which record or authority it belongs to. */
     let isPaidTwice = false;
 
     const openReceipts = () => order.receipts().filter(({ remaining }) => remaining > 0);
@@ -504,7 +504,9 @@ describe("whatever is paid, refunded and voided", () => {
       if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
       if (act === "void refund" && paidBack) {
         order.voidPayment(paidBack.id);
-        isPaidTwice ||= order.overpaid() > 0 && (isHandedOver || tax === SPLIT);
+        const numberOf = ({ id }: { id: string }) => Number(id.slice(1));
+        const isTakenAgain = order.receipts().some((receipt) => numberOf(receipt) > numberOf(paidBack));
+        isPaidTwice ||= isTakenAgain && (tax === SPLIT || isHandedOver);
       }
       // After the final only payments declare, so nothing would declare what is bought with another authority's money.
       if (act === "add" && !(isHandedOver && tax === SPLIT))
