@@ -1,5 +1,4 @@
-import { distinctUntilChanged, map, type Observable } from "rxjs";
-import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
+import type { Observable } from "rxjs";
 import type { TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import type { ProductTaxOverride } from "#shared/business/tax/line-rule.ts";
 import type { TaxStanding } from "#shared/business/tax/standing.ts";
@@ -22,10 +21,10 @@ export const findOrderRecords = (
   orderId: string,
 ): Promise<readonly FiscalInvoice[]> => database.fiscal_invoices.find(orderRecordsQuery(brandId, orderId)).exec();
 
-export const orderHasFinal$ = (database: TillDatabase, order: Pick<Order, "id" | "brandId">): Observable<boolean> =>
-  database.fiscal_invoices
-    .find(orderRecordsQuery(order.brandId, order.id))
-    .$.pipe(map(hasFinal), distinctUntilChanged());
+export const orderRecords$ = (
+  database: TillDatabase,
+  { id, brandId }: Pick<Order, "id" | "brandId">,
+): Observable<readonly FiscalInvoice[]> => database.fiscal_invoices.find(orderRecordsQuery(brandId, id)).$;
 
 /** Everything needed to compute the order's fiscal lines. */
 export async function readTaxedOrder(

@@ -83,9 +83,11 @@ async function visitOf(
   };
 }
 
+/** `records` are all fiscal records of the order. */
+type DeclaredOrder = TaxedOrder & { readonly paidBefore: Money; readonly records: readonly FiscalInvoice[] };
+
 /** All that a visit's fiscal record needs besides its payments. */
-type Declaration = TaxedOrder &
-  ReturnType<typeof issuerOf> & { readonly paidBefore: Money; readonly records: readonly FiscalInvoice[] };
+type Declaration = DeclaredOrder & ReturnType<typeof issuerOf>;
 
 /** There is a `declaration` at integrated branches only. */
 async function readDeclaration(
@@ -105,10 +107,14 @@ async function readDeclaration(
 }
 
 /** The tenders of which some share falls on a line of the FBR's invoice. */
-function rowsDeclaredToFbr(declaration: Declaration, rows: readonly TenderRow[], orderId: string): TenderRow[] {
+export function rowsDeclaredToFbr<Row extends Pick<TenderRow, "amount">>(
+  order: DeclaredOrder,
+  rows: readonly Row[],
+  orderId: string,
+): Row[] {
   try {
-    const amounts = rows.map(({ amount }) => money(amount, declaration.paidBefore.currencyCode));
-    const lines = paymentFbrLines({ ...declaration, amounts });
+    const amounts = rows.map(({ amount }) => money(amount, order.paidBefore.currencyCode));
+    const lines = paymentFbrLines({ ...order, amounts });
     return rows.filter((_, index) => lines[index]?.length);
   } catch (error) {
     logFiscalFailure("could not tell which rows FBR will see; no fee charged", error, { orderId });

@@ -1,9 +1,12 @@
 import { useSyncExternalStore } from "react";
+import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
 import { hasFbrLine, type SoldLine } from "#shared/business/fiscal/order-lines.ts";
 import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { imsDownSince, imsDownSince$ } from "#ui/db/fiscal/health.ts";
-import { orderHasFinal$ } from "#ui/db/fiscal/records.ts";
+import { orderRecords$ } from "#ui/db/fiscal/records.ts";
+import type { OrderView } from "#ui/db/orders/order-view.ts";
+import { rowsDeclaredToFbr } from "#ui/db/payments/record-payments.ts";
 import { useActiveStore, useBrand } from "#ui/hooks/frame.ts";
 import { useTolerantStreamState } from "#ui/hooks/streams.ts";
 
@@ -22,11 +25,17 @@ function useTaxStanding() {
   return brand && store && resolveFbrStanding(brand, store);
 }
 
-/** False until this very order is known to have its final. */
-export function useOrderHasFinal(orderId: string | undefined, brandId: string | undefined): boolean {
-  const order = orderId && brandId && { id: orderId, brandId };
-  const read = useTolerantStreamState("whether an order has its FBR final", orderHasFinal$, order);
-  return read.status !== "loading" && read.value === true;
+/** Whether paying what an order still owes is declared to the FBR, by the rule that declares it, and costs the fee. */
+export function useBalanceDeclaration({ order, garments, totals }: OrderView) {
+  const standing = useTaxStanding();
+  const { id, brandId, businessLine, discount: orderDiscount } = order;
+  const read = useTolerantStreamState("an order's fiscal records", orderRecords$, { id, brandId });
+  const records = (read.status !== "loading" && read.value) || [];
+  const { computedAmountPaid: paidBefore, computedBalanceDue: balance } = totals;
+  if (standing?.tier !== 3 || balance.amount === 0) return { isDeclared: false, hasFee: false };
+  const sale = { businessLine, tax: standing.tax, garments, orderDiscount, paidBefore, records };
+  const isDeclared = rowsDeclaredToFbr(sale, [balance], id).length > 0;
+  return { isDeclared, hasFee: isDeclared && !hasFinal(records) };
 }
 
 export const useImsDownSince = (): number | undefined => useSyncExternalStore(subscribeToHealth, imsDownSince);

@@ -6,7 +6,10 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { DEFAULT_TAX_SETTINGS, type TaxSettings } from "#shared/schema/tax-blocks.ts";
 import { money } from "#shared/utils/money.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
+import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import { orderView$ } from "#ui/db/orders/order-view.ts";
+import { voidPayment } from "#ui/db/payments/void-payment.ts";
+import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -56,7 +59,7 @@ async function openDialog(
   );
   onTestFinished(remove);
   await vi.waitUntil(() => container.querySelector("data") && document.querySelector("[role=dialog]"));
-  return { pay, collect: actions.collect };
+  return { database, context, pay, collect: actions.collect };
 }
 
 test.each<[string, Partial<TaxSettings>, Partial<OrderDetail>, boolean]>([
@@ -70,6 +73,23 @@ test.each<[string, Partial<TaxSettings>, Partial<OrderDetail>, boolean]>([
   expect(document.body.textContent.includes(WORDS.fbrCustomerPaysNow)).toBe(hasFee);
   const { written } = await pay(tender("cash", 1000));
   expect(written.map(({ posFee }) => posFee !== undefined)).toEqual([hasFee]);
+});
+
+test("money that is taken again after a voided payment of the hand-over is shown as declared, without a second fee", async () => {
+  const { database, context, pay } = await openDialog(DEFAULT_TAX_SETTINGS, {});
+  const shown = () => [WORDS.fbrTier3Badge, WORDS.fbrFee].map((text) => document.body.textContent.includes(text));
+  const { outcome } = await act(() =>
+    handOverWithPayment(database, "order", ["garment"], [tender("cash", 1000)], context),
+  );
+  await vi.waitFor(() => expect(shown()).toEqual([false, false]));
+  await act(() => voidPayment(database, outcome.written[0]?.id ?? "", "Card, not cash", context));
+  await vi.waitFor(() => expect(shown()).toEqual([true, false]));
+  const { written } = await act(() => pay(tender("card", 1000)));
+  expect(written[0]?.posFee).toBeUndefined();
+  const declared = (await findOrderRecords(database, context.brandId, "order")).find(
+    ({ paymentId }) => paymentId === written[0]?.id,
+  );
+  expect(declared).toMatchObject({ kind: "advance", posFeeDeclared: { amount: 0 } });
 });
 
 test("the discount comes off the subtotal, and what is left is payable", async () => {

@@ -5,7 +5,7 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { lacksPayments, type OrderView } from "#ui/db/orders/order-view.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
-import { useIsDeclared, useOrderHasFinal } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { useBalanceDeclaration } from "#ui/features/fiscal/fiscal-hooks.ts";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { showChangeDue } from "#ui/features/payments/change-due.tsx";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
@@ -30,8 +30,7 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
   const { order, garments, totals } = view;
   const { can } = useSession();
   const liveGarments = garments.filter(({ status }) => status !== "cancelled");
-  const isDeclared = useIsDeclared(order.businessLine, liveGarments);
-  const hasFinal = useOrderHasFinal(order.id, order.brandId);
+  const declaration = useBalanceDeclaration(view);
   const [error, setError] = useState<string>();
   if (!open && error) setError(undefined);
 
@@ -65,7 +64,8 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       canTakePayment={can("payment.record")}
       isRevoked={useIsTillRevoked()}
       defaultMethod={resolveDefaultPaymentMethod(brand)}
-      fbrTier3={isDeclared && !hasFinal}
+      fbrTier3={declaration.isDeclared}
+      hasFbrFee={declaration.hasFee}
       cashRounding={brand.cashRounding}
       confirmText={confirmText}
       saving={actions.saving}

@@ -206,7 +206,7 @@ function TenderTotals({ terms, figures, currencyCode }: TendersProps) {
       <Rows>
         <Row label={t.paymentTotalTaken} value={figure(totalTaken)} />
         {roundingTaken > 0 && <Row label={t.orderCashRounding} value={figure(roundingTaken, "−")} />}
-        {terms.fbrTier3 && (
+        {figures.hasFee && (
           <>
             <Row label={`${t.fbrFee} ${t.fbrFeeHint}`} value={figure(feesTaken, feesTaken > 0 ? "+ " : undefined)} />
             <Row label={t.fbrCustomerPaysNow} value={figure(totalTaken + feesTaken)} strong />

@@ -15,8 +15,10 @@ export interface PaymentTerms {
   readonly balanceDue: number;
   readonly canTakePayment: boolean;
   readonly defaultMethod: PaymentMethod;
-  /** True at an integrated branch, while the order has a line to declare and no final fiscal record. */
+  /** Whether the payment is declared to the FBR. */
   readonly fbrTier3?: boolean | undefined;
+  /** False once the order has its final fiscal record: money that is declared after that costs no further fee. */
+  readonly hasFbrFee?: boolean | undefined;
   readonly cashRounding?: CashRoundingMode | undefined;
 }
 
@@ -49,7 +51,8 @@ export type PaymentFigures = ReturnType<typeof paymentFigures>;
 export function paymentFigures({ payNow, rows, cashReceived }: PaymentFormState, terms: PaymentTerms) {
   const taking = payNow ? rows : [];
   const totalTaken = totalOf(taking);
-  const feeRow = terms.fbrTier3 ? taking.find(hasAmount) : undefined;
+  const hasFee = terms.fbrTier3 === true && terms.hasFbrFee !== false;
+  const feeRow = hasFee ? taking.find(hasAmount) : undefined;
   const feesTaken = feeRow ? posFeeFor().charged.amount : 0;
 
   const cashRow = taking.find(isCash);
@@ -70,6 +73,7 @@ export function paymentFigures({ payNow, rows, cashReceived }: PaymentFormState,
   return {
     taking,
     totalTaken,
+    hasFee,
     feesTaken,
     cashRow,
     owedForCash,
