@@ -1,3 +1,4 @@
+import { pageSizeOf } from "#ui/db/store/page-size.ts";
 import type { KeyRange, Operation, Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { getRecords } from "#ui/db/store/requests.ts";
 import { idPages, type PageSource, recordPages } from "#ui/db/store/table-pages.ts";
@@ -25,7 +26,9 @@ export class Snapshot {
   /** Every record exactly once, in no particular order. No page is empty. */
   async *pages(table: string, range: KeyRange = {}): AsyncGenerator<readonly StoredRecord[]> {
     const { ids, originals } = this.#overwritten(table);
-    for await (const { rows, covers } of recordPages(this.#store, table, range)) {
+    // Nobody waits for a snapshot, but each sale waits for the page that is being read.
+    const count = pageSizeOf(table) / 2;
+    for await (const { rows, covers } of recordPages(this.#store, table, range, count)) {
       const records = [...rows.filter(({ id }) => !ids.has(id)), ...originals.filter(({ id }) => covers(id))];
       if (records.length > 0) yield records;
     }

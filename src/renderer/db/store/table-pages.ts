@@ -14,8 +14,12 @@ interface TablePage<Row> {
 }
 
 /** A table, or a range of its ids, in the order of the ids. One transaction per page, so writes get in between. */
-export function recordPages(store: PageSource, table: string, within: KeyRange = {}) {
-  const count = pageSizeOf(table);
+export function recordPages(
+  store: PageSource,
+  table: string,
+  within: KeyRange = {},
+  count: number = pageSizeOf(table),
+) {
   const read = (range: KeyRange) => store.readAfterWrites([table], () => readRecords(table, { range, count }));
   return pagesOf<StoredRecord>(read, within, count, ({ id }) => id);
 }
