@@ -69,6 +69,18 @@ describe("a shortcut", () => {
     expect(park).toHaveBeenCalledTimes(1);
   });
 
+  it("works at once after a popup was closed, although the popup still has the focus", () => {
+    const park = vi.fn<() => void>();
+    show(<Binder onPark={park} />);
+    show(
+      <div role="dialog" data-closed="">
+        <input ref={(box) => box?.focus()} />
+      </div>,
+    );
+    press({ key: "F8" });
+    expect(park).toHaveBeenCalledTimes(1);
+  });
+
   it("works while the pattern builder is shown, but not behind the builder's own dialog", () => {
     const [park, find] = [vi.fn<() => void>(), vi.fn<() => void>()];
     show(<Binder onPark={park} onFind={find} />);

@@ -40,10 +40,12 @@ function dispatch(event: KeyboardEvent): void {
   entry();
 }
 
+/** A popup that is fading out, such as a date picker's, still has the focus for a moment. */
+const OPEN_DIALOG = ":is([role=dialog], [role=alertdialog]):not([data-closed])";
+
 /** True even when the dialog has lost the focus: a shortcut must not act on the page behind it. */
 const modalOwnsKeys = (): boolean =>
-  (document.activeElement?.closest("[role=dialog], [role=alertdialog]") ?? openModal()) !== undefined ||
-  isBuilderDialogOpen();
+  (document.activeElement?.closest(OPEN_DIALOG) ?? openModal()) !== undefined || isBuilderDialogOpen();
 
 /** The pattern builder opens its own dialogs in its shadow root. */
 const isBuilderDialogOpen = (): boolean =>
