@@ -1,8 +1,14 @@
 import Info from "lucide-react/icons/info";
 import Pencil from "lucide-react/icons/pencil";
 import { useId, useState } from "react";
-import { cashChangeOf, deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
+import {
+  calculateVariance,
+  cashChangeOf,
+  deriveDayClosingFigures,
+  isAmended,
+} from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import { money } from "#shared/utils/money.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -54,6 +60,9 @@ export function FiledClose(props: FiledCloseProps) {
     changesSinceClosing$,
     !deviceId && { ...scope, unlinkedRefunds, closing: { businessDate, lines, closedAt } },
   );
+  const cashChange = changes ? cashChangeOf(changes) : 0;
+  const expectedNow = figures.computedExpectedCash.amount + cashChange;
+  const counted = figures.computedEffectiveCountedCash;
   const whyLocked = (ambiguous && t.dayClosingTwoOnThisTill) || (isDuplicate && t.dayClosingDuplicate);
   const warning = whyLocked || (lostHere && t.dayClosingKeptElsewhere);
 
@@ -84,6 +93,17 @@ export function FiledClose(props: FiledCloseProps) {
       <MethodTable lines={lines} />
       {changes && <OtherTakings text={t.dayClosingMissingTakings} lines={changes.missing} />}
       {changes && <OtherTakings text={t.dayClosingVoidedTakings} lines={changes.voided} />}
+      {cashChange !== 0 && (
+        <>
+          <Tiles>
+            <Tile label={t.dayClosingExpectedNow} money={money(expectedNow, currencyCode)} />
+          </Tiles>
+          {/* The difference above stays as it was filed. The dialog that corrects the count shows this one. */}
+          {counted && (
+            <VarianceLine variance={calculateVariance(counted.amount, expectedNow)} currencyCode={currencyCode} />
+          )}
+        </>
+      )}
       {closing.notes && <TypedText text={closing.notes} />}
       <dl className="flex flex-wrap gap-x-near [&>dd]:me-group [&>dt]:text-muted-foreground">
         <dt>{t.dayClosingFiledBy}</dt>
@@ -111,7 +131,7 @@ export function FiledClose(props: FiledCloseProps) {
       {isAmending && (
         <AmendDialog
           closing={closing}
-          cashChange={changes ? cashChangeOf(changes) : 0}
+          cashChange={cashChange}
           currencyCode={currencyCode}
           brand={brand}
           onAmend={onAmend}

@@ -164,12 +164,13 @@ test("a closed day says that a later payment is in no close, and a recount expec
   });
   await act(() => database.payments.insert(late));
   await shown(WORDS.dayClosingMissingTakings);
-  act(() => buttonNamed(WORDS.dayClosingAmend)?.click());
   await shown(WORDS.dayClosingExpectedNow);
+  act(() => buttonNamed(WORDS.dayClosingAmend)?.click());
   // The sample close holds 1 already.
   typeInto(document.querySelector("form input") as HTMLInputElement, "499");
   const dialog = document.querySelector("form");
   await vi.waitFor(() => expect(dialog?.textContent).toContain(WORDS.dayClosingExact));
+  expect(dialog?.textContent).toContain(WORDS.dayClosingExpectedNow);
 });
 
 test("today names the money that was taken while the clock was a day ahead", async () => {
