@@ -19,7 +19,7 @@ const PLACES = {
   "the scan box": "shirt",
   "another search": "Sara",
   "a quantity": "5",
-  "a size in inches": "12 1/2",
+  "a size in inches": "12\u00A01/2",
   "a note": "a gift",
   "a long note": "a gift",
   "a password": "",
@@ -120,7 +120,7 @@ test.each(Object.keys(PLACES) as Place[])(
 test.each<[Place, string, string[]]>([
   ["another search", `Sara${BARCODE}`, ["the form"]],
   ["a quantity", "5", []],
-  ["a size in inches", "12 1/2", []],
+  ["a size in inches", "12\u00A01/2", []],
   ["a note", "a gift", []],
   ["a long note", `a gift${BARCODE}`, []],
   ["a password", BARCODE, ["the form"]],
