@@ -6,7 +6,7 @@ import { booting } from "#ui/boot/begin.ts";
 import "#ui/styles/app.css";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
-import { BrowserRouter } from "react-router";
+import { createBrowserRouter, RouterProvider } from "react-router";
 import { App } from "#ui/App.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
@@ -16,17 +16,23 @@ import { AppDirection, LanguageProvider } from "#ui/strings/language.tsx";
 
 const container = document.getElementById("root");
 if (!container) throw new Error("The page has no root element.");
+const router = createBrowserRouter([
+  {
+    path: "*",
+    element: (
+      <ScreenErrorBoundary>
+        <App booting={booting} />
+      </ScreenErrorBoundary>
+    ),
+  },
+]);
 createRoot(container).render(
   <StrictMode>
     <ThemeProvider>
       <LanguageProvider>
         <AppDirection>
           <TooltipProvider>
-            <ScreenErrorBoundary>
-              <BrowserRouter>
-                <App booting={booting} />
-              </BrowserRouter>
-            </ScreenErrorBoundary>
+            <RouterProvider router={router} />
             <Toaster2 richColors />
           </TooltipProvider>
         </AppDirection>

@@ -14,10 +14,10 @@ export const SMALL_WINDOWS = [
 export const findLayoutFaults = (page: Page): Promise<string[]> =>
   page.evaluate(`{ ${output[0].code}; layout.findLayoutFaults() }`);
 
-/** Changes the route without a reload. */
+/** Changes the route without a reload, also from a page that would ask about what is typed there. */
 export async function goTo(page: Page, path: string): Promise<void> {
   await page.evaluate(`{
-    history.pushState({ idx: history.length }, "", ${JSON.stringify(path)});
+    history.pushState(null, "", ${JSON.stringify(path)});
     dispatchEvent(new PopStateEvent("popstate"));
   }`);
   await waitUntilStill(page);

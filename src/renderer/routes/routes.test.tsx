@@ -1,5 +1,5 @@
 import { act } from "react";
-import { MemoryRouter, Route, Routes, useLocation } from "react-router";
+import { createMemoryRouter, Route, RouterProvider, Routes, useLocation } from "react-router";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { SessionInfo, TerminalInfo } from "#bridge/contract.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -68,14 +68,18 @@ async function visit(
     ({ pathname } = useLocation());
     return null;
   }
+  const element = (
+    <>
+      <Address />
+      {page}
+    </>
+  );
+  const router = createMemoryRouter([{ path: "*", element }], { initialEntries: [address] });
   const { container } = renderComponent(
     <LanguageProvider>
       <BootContext value={{ database, terminal: terminal as TerminalInfo, appInfo: { isPackaged: true } } as BootValue}>
         <SessionContext value={value as SessionValue}>
-          <MemoryRouter initialEntries={[address]}>
-            <Address />
-            {page}
-          </MemoryRouter>
+          <RouterProvider router={router} />
         </SessionContext>
       </BootContext>
     </LanguageProvider>,

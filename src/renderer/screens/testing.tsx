@@ -1,5 +1,5 @@
 import { act, type ReactNode } from "react";
-import { MemoryRouter, useLocation } from "react-router";
+import { createMemoryRouter, RouterProvider, useLocation } from "react-router";
 import { vi } from "vitest";
 import type { AppInfo, SessionInfo, TerminalInfo } from "#bridge/contract.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
@@ -43,6 +43,15 @@ export function renderScreen(screen: ReactNode, first: ScreenContext) {
     ({ pathname } = useLocation());
     return null;
   }
+  const page = (
+    <>
+      <Shell />
+      {screen}
+    </>
+  );
+  const router = createMemoryRouter([{ path: "*", element: page }], {
+    initialEntries: ["/before", "/here"],
+  });
   const inFrame = ({ database, terminal, session, status }: ScreenContext) => (
     <LanguageProvider>
       <BootContext
@@ -54,10 +63,7 @@ export function renderScreen(screen: ReactNode, first: ScreenContext) {
       >
         <ReplicationContext value={{ ...IDLE, ...status }}>
           <SessionContext value={{ ...SIGNED_IN, ...session } as SessionValue}>
-            <MemoryRouter initialEntries={["/here"]}>
-              <Shell />
-              {screen}
-            </MemoryRouter>
+            <RouterProvider router={router} />
           </SessionContext>
         </ReplicationContext>
       </BootContext>
@@ -67,6 +73,8 @@ export function renderScreen(screen: ReactNode, first: ScreenContext) {
   return {
     container,
     pathname: () => pathname,
+    /** As the mouse's side button does. */
+    goBack: () => act(() => void router.navigate(-1)),
     /** Renders again with other provider values. */
     change: (context: Partial<ScreenContext>) => rerender(inFrame({ ...first, ...context })),
     remove: () => rerender(null),

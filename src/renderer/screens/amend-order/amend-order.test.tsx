@@ -32,7 +32,7 @@ async function openShirt(prepare?: (counter: Counter, draftId: string, lineId: s
   const taken = await take(draftId);
   await database.product_variants.modify("silk", (silk) => ({ ...silk, price: money(300, "IRT") }));
   const orderId = "orderId" in taken ? taken.orderId : "";
-  const { remove, pathname } = renderScreen(<AmendOrderScreen orderId={orderId} />, {
+  const { remove, pathname, goBack } = renderScreen(<AmendOrderScreen orderId={orderId} />, {
     database,
     terminal: { brandId, storeId, deviceId },
     session: sessionOf({ ...PERSON, brandId, storeIds: [storeId], role: "store_manager" }, storeId),
@@ -43,7 +43,7 @@ async function openShirt(prepare?: (counter: Counter, draftId: string, lineId: s
   const lengthBox = await vi.waitUntil(() =>
     document.querySelector<HTMLInputElement>("#garment-field-__cloth__ input[inputmode=decimal]"),
   );
-  return { database, orderId, lineId, card, lengthBox, pathname };
+  return { database, orderId, lineId, card, lengthBox, pathname, goBack };
 }
 
 test("cloth keeps the price it was sold at, and only what is added costs today's", async () => {
@@ -229,18 +229,20 @@ test("a garment that was taken back after the cut says why it stays locked, and 
   await vi.waitFor(() => expect(card.textContent).toContain(t.orderWorkHasBegun));
 });
 
-test("going back to the order asks before it drops what was typed, and only then", async () => {
-  const { orderId, lengthBox, pathname } = await openShirt();
-  const goBack = () => act(() => document.querySelector<HTMLElement>(`a[href="/orders/${orderId}"]`)?.click());
+test("leaving the page asks before it drops what was typed, and only then", async () => {
+  const { orderId, lengthBox, pathname, goBack } = await openShirt();
+  const openOrder = () => act(() => document.querySelector<HTMLElement>(`a[href="/orders/${orderId}"]`)?.click());
   typeInto(lengthBox, "3");
-  goBack();
-  await untilShown(t.orderDiscardChangesTitle);
-  await pressButton(t.cancel);
-  await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.orderDiscardChangesTitle));
-  expect([pathname(), lengthBox.value]).toEqual(["/here", "3"]);
+  for (const leave of [openOrder, goBack]) {
+    leave();
+    await untilShown(t.orderDiscardChangesTitle);
+    await pressButton(t.cancel);
+    await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.orderDiscardChangesTitle));
+    expect([pathname(), lengthBox.value]).toEqual(["/here", "3"]);
+  }
 
   await pressButton(t.orderDiscardChanges);
   await pressButton(t.orderAddGarment);
-  goBack();
+  openOrder();
   await vi.waitFor(() => expect(pathname()).toBe(`/orders/${orderId}`));
 });
