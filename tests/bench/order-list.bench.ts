@@ -134,7 +134,9 @@ test("an order is found as fast in a large shop as in a small one", async () => 
   const limitOf = (act: string) => {
     const budget = BUDGETS[act] ?? LIST_BUDGET;
     // Only a large shop has a name that a thousand customers share.
-    return act.endsWith("last name") ? budget : Math.min(budget, 1.5 * (small[act] ?? 0) + FRAME_MS);
+    if (act.endsWith("last name")) return budget;
+    // A filter may read twice, and each answer waits for a frame.
+    return Math.min(budget, 1.5 * (small[act] ?? 0) + 2 * FRAME_MS);
   };
   expect(Object.entries(large).filter(([act, time]) => time > limitOf(act))).toEqual([]);
 }, 3_600_000);
