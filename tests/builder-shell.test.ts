@@ -48,19 +48,21 @@ it("takes the keys of a Persian layout, and none but ? while a dialog is open", 
   expect([await builder.page.locator("dialog").count(), await builder.run("store.canUndo")]).toEqual([0, false]);
 });
 
-it("keeps function keys from the till wherever the focus is, and also an Escape that it handled", async () => {
+it("leaves the function keys to the till except behind its own dialog, and keeps an Escape that it handled", async () => {
   await builder.open();
   const { page } = builder;
+  const tillPresses = () => page.locator("main").getAttribute("data-f1-presses");
   await page.evaluate("window.escapes = 0; addEventListener('keydown', ({ key }) => (escapes += key === 'Escape'))");
   await press("F1");
+  await expect.poll(tillPresses).toBe("1");
   await ref("help").click();
-  await press("F1", "Escape", "F1", "Digit2", "Escape");
+  await press("F1", "Escape");
+  expect(await tillPresses()).toBe("1");
+  await press("F1", "Digit2", "Escape");
+  await expect.poll(tillPresses).toBe("2");
   expect(await page.evaluate("escapes")).toBe(0);
   await press("Escape");
   expect(await page.evaluate("escapes")).toBe(1);
-  await page.evaluate("showBuilder(false)");
-  await press("F1");
-  await expect.poll(() => page.locator("main").getAttribute("data-f1-presses")).toBe("1");
 });
 
 it("explains once that one drop filled several lanes", async () => {
