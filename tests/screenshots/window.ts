@@ -23,15 +23,18 @@ export async function goTo(page: Page, path: string): Promise<void> {
   await waitUntilStill(page);
 }
 
-/** Waits until nothing is loading and the page has stopped changing, or for ten seconds. */
+/** Waits until nothing is loading or moving and the page has stopped changing, or for ten seconds. */
 export async function waitUntilStill(page: Page): Promise<void> {
   await page.evaluate(`(async () => {
+    const ends = ({ effect }) => effect?.getComputedTiming().endTime !== Infinity;
+    const isMoving = () => document.getAnimations().some((one) => one.playState === "running" && ends(one));
     const deadline = Date.now() + 10_000;
     let before;
     while (Date.now() < deadline) {
       await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve), 250));
       const now = document.body.innerHTML;
-      if (now === before && !document.querySelector("[aria-busy=true], [data-slot=skeleton], p.late")) return;
+      const isLoading = document.querySelector("[aria-busy=true], [data-slot=skeleton], p.late") !== null;
+      if (now === before && !isLoading && !isMoving()) return;
       before = now;
     }
   })()`);
