@@ -52,6 +52,7 @@ export default defineConfig({
           // What pages do without a document, whose stand-in takes a second to load. A file that needs it all the same
           // begins with "@vitest-environment happy-dom".
           name: "records",
+          isolate: false,
           include: ["src/renderer/**/*.test.ts"],
           exclude: [BUILDER],
           environment: "node",

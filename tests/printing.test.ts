@@ -135,8 +135,9 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
   });
 
   test("a print window that crashes is reported, nothing is printed, and the next paper prints", async () => {
-    // Without frames the page never reports ready, so the window is certain to be there when it is crashed.
-    const stall = await till.page.context().addInitScript("requestAnimationFrame = () => 0");
+    // Without its fonts the page does not report ready, so the window is certain to be there when it is crashed.
+    const noFonts = 'Object.defineProperty(document.fonts, "ready", { value: new Promise(() => {}) })';
+    const stall = await till.page.context().addInitScript(noFonts);
     const opening = nextWindow();
     const printing = print(job(receipt));
     const window = await opening;
