@@ -52,10 +52,10 @@ export default defineConfig({
           // What pages do without a document, whose stand-in takes a second to load. A file that needs it all the same
           // begins with "@vitest-environment happy-dom".
           name: "records",
-          isolate: false,
           include: ["src/renderer/**/*.test.ts"],
           exclude: [BUILDER],
           environment: "node",
+          isolate: false,
           ...PATIENT,
           testTimeout: 30_000,
         },
@@ -63,6 +63,8 @@ export default defineConfig({
       {
         test: {
           name: "pages",
+          // Starts faster than processes.
+          pool: "threads",
           include: ["src/renderer/**/*.test.tsx", "src/print/**/*.test.{ts,tsx}", BUILDER],
           environment: "happy-dom",
           ...PATIENT,
