@@ -206,4 +206,4 @@ test("two tills amend one order, online and offline, and no change is lost silen
   await a.cancel(ali.button(ali.t.orderCancelGarment));
   await Promise.all(banners.map((banner) => banner.waitFor({ state: "detached" })));
   expect([...first.pageErrors, ...second.pageErrors]).toEqual([]);
-}, 300_000);
+});

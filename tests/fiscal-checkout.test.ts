@@ -40,4 +40,4 @@ test("an integrated branch declares a sale, keeps selling while the FBR program 
   // A start sweeps at once. If head office cannot be asked yet, the next sweep sends what is old.
   await numberAtHeadOffice(second, { timeout: SWEEP_MS + WAIT.timeout });
   expect(program.postedUsins).toEqual([recordOf(first)?.id, recordOf(second)?.id]);
-}, 300_000);
+});

@@ -56,45 +56,41 @@ async function fillByKeyboard(page: Page, t: Strings): Promise<string[]> {
   throw new Error("The tab key does not lead to the notes.");
 }
 
-test(
-  "a garment of every line is typed while the store does not answer, and nothing is lost",
-  { timeout: 300_000 },
-  async () => {
-    const till = await startTill();
-    const { office, page } = till;
-    try {
-      await page.getByRole("textbox").fill(office.pairingCodes[0]?.code ?? "");
-      await page.keyboard.press("Enter");
-      const t = await openOrderAsManager(till);
-      const formState = () => page.evaluate<{ total: string; controls: string[] }>(FORM_STATE);
+test("a garment of every line is typed while the store does not answer, and nothing is lost", async () => {
+  const till = await startTill();
+  const { office, page } = till;
+  try {
+    await page.getByRole("textbox").fill(office.pairingCodes[0]?.code ?? "");
+    await page.keyboard.press("Enter");
+    const t = await openOrderAsManager(till);
+    const formState = () => page.evaluate<{ total: string; controls: string[] }>(FORM_STATE);
 
-      for (const line of office.archive.all("brands")[0]?.enabledBusinessLines ?? []) {
-        // The shop's retail line sells goods only, and has no form.
-        if (!office.archive.all("attribute_groups").some(({ businessLine }) => businessLine === line)) continue;
-        await startGarment(page, line, t);
-        const empty = await formState();
-        await page.evaluate(BLOCK_DRAFTS);
-        const typed = await fillByKeyboard(page, t);
-        const shown = await formState();
-        expect(shown.controls.filter((value) => !["true", "false", ""].includes(value))).toEqual(typed);
-        expect(shown).not.toEqual(empty);
+    for (const line of office.archive.all("brands")[0]?.enabledBusinessLines ?? []) {
+      // The shop's retail line sells goods only, and has no form.
+      if (!office.archive.all("attribute_groups").some(({ businessLine }) => businessLine === line)) continue;
+      await startGarment(page, line, t);
+      const empty = await formState();
+      await page.evaluate(BLOCK_DRAFTS);
+      const typed = await fillByKeyboard(page, t);
+      const shown = await formState();
+      expect(shown.controls.filter((value) => !["true", "false", ""].includes(value))).toEqual(typed);
+      expect(shown).not.toEqual(empty);
 
-        await page.evaluate("releaseDrafts()");
-        await page.reload();
-        await page.locator("#garment-field-__notes__").waitFor();
-        await expect.poll(formState).toEqual(shown);
-        await page.screenshot({ path: join(PICTURES, `garment-${line}.png`) });
-        const pieces = page.locator("#garment-field-__quantity__ input");
-        await pieces.fill("2.5");
-        await page.keyboard.press("Tab");
-        // The message that appears must not take the focus back.
-        expect(await pieces.and(page.locator("[aria-invalid=true]:not(:focus)")).count()).toBe(1);
-        await page.getByRole("button", { name: t.orderRemoveGarment }).press("Enter");
-        await page.locator("#order-business-line:enabled").waitFor();
-      }
-      expect(till.pageErrors).toEqual([]);
-    } finally {
-      await till.stop();
+      await page.evaluate("releaseDrafts()");
+      await page.reload();
+      await page.locator("#garment-field-__notes__").waitFor();
+      await expect.poll(formState).toEqual(shown);
+      await page.screenshot({ path: join(PICTURES, `garment-${line}.png`) });
+      const pieces = page.locator("#garment-field-__quantity__ input");
+      await pieces.fill("2.5");
+      await page.keyboard.press("Tab");
+      // The message that appears must not take the focus back.
+      expect(await pieces.and(page.locator("[aria-invalid=true]:not(:focus)")).count()).toBe(1);
+      await page.getByRole("button", { name: t.orderRemoveGarment }).press("Enter");
+      await page.locator("#order-business-line:enabled").waitFor();
     }
-  },
-);
+    expect(till.pageErrors).toEqual([]);
+  } finally {
+    await till.stop();
+  }
+});

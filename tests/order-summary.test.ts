@@ -7,7 +7,6 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { Cashier } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
 
-const LONG = 300_000;
 const SYNCED = { timeout: 40_000, interval: 100 };
 
 async function openShop(country: CountryCode) {
@@ -136,78 +135,73 @@ test.each(["PK", "US"] as const)(
     await page.getByRole("link", { name: number }).waitFor();
     expect(till.pageErrors).toEqual([]);
   },
-  LONG,
 );
 
-test(
-  "a scan never opens a row of the previous term, garments are repeated across searches, and a design is opened",
-  async () => {
-    const { till, cashier, page, t, archive, garmentsOf, finder, scan, shoot } = await openShop("IR");
-    const { storeId } = await cashier.takeOrder("retail");
-    const hasCloth = (order: Order) => garmentsOf(order).some((one) => one.detailNumber === 1 && one.cloth);
-    const [first, second] = archive
-      .all("orders")
-      .filter((order) => order.storeId === storeId && order.businessLine === "mens" && hasCloth(order));
-    if (!first || !second) throw new Error("The sample shop has too few orders.");
+test("a scan never opens a row of the previous term, garments are repeated across searches, and a design is opened", async () => {
+  const { till, cashier, page, t, archive, garmentsOf, finder, scan, shoot } = await openShop("IR");
+  const { storeId } = await cashier.takeOrder("retail");
+  const hasCloth = (order: Order) => garmentsOf(order).some((one) => one.detailNumber === 1 && one.cloth);
+  const [first, second] = archive
+    .all("orders")
+    .filter((order) => order.storeId === storeId && order.businessLine === "mens" && hasCloth(order));
+  if (!first || !second) throw new Error("The sample shop has too few orders.");
 
-    await cashier.press("F2");
-    await finder.getByRole("option").first().waitFor();
-    await shoot("finder");
-    await cashier.type(`${first.deviceCode}-999999`, "Enter");
-    await finder.getByText(`${first.deviceCode}-999999`).waitFor();
-    await cashier.type(formatOrderNumber(first), "Enter");
-    await finder.getByRole("heading", { name: formatOrderNumber(first) }).waitFor();
-    await cashier.press("Escape");
-    await finder.waitFor({ state: "detached" });
+  await cashier.press("F2");
+  await finder.getByRole("option").first().waitFor();
+  await shoot("finder");
+  await cashier.type(`${first.deviceCode}-999999`, "Enter");
+  await finder.getByText(`${first.deviceCode}-999999`).waitFor();
+  await cashier.type(formatOrderNumber(first), "Enter");
+  await finder.getByRole("heading", { name: formatOrderNumber(first) }).waitFor();
+  await cashier.press("Escape");
+  await finder.waitFor({ state: "detached" });
 
-    await cashier.chooseLine("mens");
-    await cashier.use(cashier.button(t.orderRepeatGarment));
-    for (const order of [first, second]) {
-      await cashier.waitForFocus(cashier.dialog.getByRole("combobox"));
-      await cashier.type(`${formatOrderNumber(order)}-1`, "Enter");
-      await page.getByRole("option", { name: `${formatOrderNumber(order)}-1`, selected: true }).waitFor();
-    }
-    await shoot("copy");
-    await cashier.use(cashier.button(`2 ${t.orderAddSelectedGarments}`));
-    const doWithout = (what: string) =>
-      cashier.use(page.locator("[data-slot=alert]", { hasText: what }).getByRole("button", { name: t.dismiss }));
-    await doWithout(`${t.orderCopyNoCloth} 2`);
-    await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
-    await doWithout(t.profileTakenBack);
-    await cashier.openPayment();
-    const repeated = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
-    await vi.waitFor(() => expect(garmentsOf(repeated)).toHaveLength(2), SYNCED);
+  await cashier.chooseLine("mens");
+  await cashier.use(cashier.button(t.orderRepeatGarment));
+  for (const order of [first, second]) {
+    await cashier.waitForFocus(cashier.dialog.getByRole("combobox"));
+    await cashier.type(`${formatOrderNumber(order)}-1`, "Enter");
+    await page.getByRole("option", { name: `${formatOrderNumber(order)}-1`, selected: true }).waitFor();
+  }
+  await shoot("copy");
+  await cashier.use(cashier.button(`2 ${t.orderAddSelectedGarments}`));
+  const doWithout = (what: string) =>
+    cashier.use(page.locator("[data-slot=alert]", { hasText: what }).getByRole("button", { name: t.dismiss }));
+  await doWithout(`${t.orderCopyNoCloth} 2`);
+  await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+  await doWithout(t.profileTakenBack);
+  await cashier.openPayment();
+  const repeated = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
+  await vi.waitFor(() => expect(garmentsOf(repeated)).toHaveLength(2), SYNCED);
 
-    await scan(formatOrderNumber(first));
-    await cashier.use(finder.getByRole("link", { name: t.orderOpenTicket }));
-    // Of the papers that phones ask for, the summary lists only its own order's.
-    till.office.setPrintMode("queue");
-    till.office.requestPrint({ kind: "customer_receipt", orderId: second.id, requestedByName: "Another order" });
-    till.office.requestPrint({ kind: "customer_receipt", orderId: first.id, requestedByName: "This order" });
-    await page.getByText("This order").waitFor();
-    expect(await page.getByText("Another order").count()).toBe(0);
-    await cashier.use(page.getByRole("checkbox", { name: t.orderGarmentsSelect }).first(), "Space");
-    await shoot("repeat");
-    await cashier.use(cashier.button(t.orderStartFromGarments));
-    await doWithout(`${t.orderCopyNoCloth} 1`);
-    await cashier.openPayment();
-    const again = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
-    expect(again).toMatchObject({ customerId: first.customerId, businessLine: "mens" });
+  await scan(formatOrderNumber(first));
+  await cashier.use(finder.getByRole("link", { name: t.orderOpenTicket }));
+  // Of the papers that phones ask for, the summary lists only its own order's.
+  till.office.setPrintMode("queue");
+  till.office.requestPrint({ kind: "customer_receipt", orderId: second.id, requestedByName: "Another order" });
+  till.office.requestPrint({ kind: "customer_receipt", orderId: first.id, requestedByName: "This order" });
+  await page.getByText("This order").waitFor();
+  expect(await page.getByText("Another order").count()).toBe(0);
+  await cashier.use(page.getByRole("checkbox", { name: t.orderGarmentsSelect }).first(), "Space");
+  await shoot("repeat");
+  await cashier.use(cashier.button(t.orderStartFromGarments));
+  await doWithout(`${t.orderCopyNoCloth} 1`);
+  await cashier.openPayment();
+  const again = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
+  expect(again).toMatchObject({ customerId: first.customerId, businessLine: "mens" });
 
-    const design = archive.all("garment_designs").find((one) => one.storeId === storeId);
-    const embroidered = archive.get("orders", design?.orderId ?? "");
-    if (!embroidered) throw new Error("The sample shop has no saved design.");
-    await scan(formatOrderNumber(embroidered));
-    await cashier.use(finder.getByRole("link", { name: t.orderOpenTicket }));
-    await shoot("embroidered");
-    await cashier.use(
-      page
-        .getByRole("button")
-        .filter({ hasText: `${t.gdButton} v` })
-        .first(),
-    );
-    await cashier.dialog.getByText(t.gdFrozenNote).waitFor();
-    expect(till.pageErrors).toEqual([]);
-  },
-  LONG,
-);
+  const design = archive.all("garment_designs").find((one) => one.storeId === storeId);
+  const embroidered = archive.get("orders", design?.orderId ?? "");
+  if (!embroidered) throw new Error("The sample shop has no saved design.");
+  await scan(formatOrderNumber(embroidered));
+  await cashier.use(finder.getByRole("link", { name: t.orderOpenTicket }));
+  await shoot("embroidered");
+  await cashier.use(
+    page
+      .getByRole("button")
+      .filter({ hasText: `${t.gdButton} v` })
+      .first(),
+  );
+  await cashier.dialog.getByText(t.gdFrozenNote).waitFor();
+  expect(till.pageErrors).toEqual([]);
+});

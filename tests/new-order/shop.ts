@@ -5,7 +5,6 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { Cashier } from "../cashier.ts";
 import { startTill } from "../running-till.ts";
 
-export const LONG = 300_000;
 export const SYNCED = { timeout: 60_000, interval: 100 };
 
 export type Shop = Awaited<ReturnType<typeof openShop>>;
