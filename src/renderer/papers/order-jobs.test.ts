@@ -36,7 +36,7 @@ test("a work ticket says what to put right since the trial, with its day", () =>
   const workNotes = new Map([["g1", [{ kind: "trial_changes" as const, at, text: "Shorter\nWider" }]]]);
   const [first, , other] = composeOrderBundle(contextOf({ garments, workNotes })).documents.slice(1);
   expect(plain(first)).toMatchObject({
-    corrections: [{ heading: "Changes after the fitting on 2026/12/27", text: "Shorter\nWider" }],
+    corrections: [{ heading: "Changes after the trial on 2026/12/27", text: "Shorter\nWider" }],
   });
   expect(other).toMatchObject({ corrections: undefined });
 });

@@ -121,7 +121,7 @@ const ENGLISH = {
   ticketSpecification: "Specification",
   ticketNoSpecification: "None was recorded.",
   ticketFault: "To fix since {date}",
-  ticketTrialChanges: "Changes after the fitting on {date}",
+  ticketTrialChanges: "Changes after the trial on {date}",
   ticketPrice: "This item",
   pieceOf: "{n} of {total}",
 

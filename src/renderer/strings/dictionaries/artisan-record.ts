@@ -211,7 +211,7 @@ const ur: Translated<typeof en> = {
   designCorrectionWithdraw: "واپس لیں",
   designCorrectionWithdrawn: "واپس لی گئی",
   designCorrectionWithdrawTitle: "یہ درستی واپس لیں؟",
-  designCorrectionWithdrawBody: "یہ شمار نہیں ہوگی اور ریکارڈ میں کٹی ہوئی رہے گی۔ یہ عمل پلٹ نہیں سکتا۔",
+  designCorrectionWithdrawBody: "یہ شمار نہیں ہو گی اور ریکارڈ میں کٹی ہوئی رہے گی۔ یہ عمل پلٹ نہیں سکتا۔",
   designCorrectionWithdrawReason: "واپس لینے کی وجہ",
   designCorrectionWithdrawKeep: "درستی رہنے دیں",
   designCorrectionWithdrawConfirm: "درستی واپس لیں",

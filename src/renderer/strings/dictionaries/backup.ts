@@ -4,7 +4,7 @@ const en = {
   // The screen
   backupTitle: "Backup",
   backupIntro:
-    "A backup is one encrypted file with all of this till's data, including work that has not been sent yet.",
+    "A backup is one encrypted file with all of this till’s data, including work that has not been sent yet.",
   backupNow: "Back up now",
   backupRestore: "Restore from a file",
   backupRunning: "Backing up",
@@ -44,7 +44,7 @@ const en = {
 
   // The schedule
   backupScheduleTitle: "Schedule",
-  backupScheduleIntro: "A backup is taken every day at these times, by this computer's clock.",
+  backupScheduleIntro: "A backup is taken every day at these times, by this computer’s clock.",
   backupScheduleEnable: "Back up automatically",
   backupScheduleEnableHint: "Somebody must be signed in. A missed time is made up after the next sign-in.",
   backupScheduleTimes: "Times",
@@ -62,7 +62,7 @@ const en = {
   // Retention
   backupRetentionTitle: "Old backups",
   backupRetentionIntro:
-    "They are deleted after each backup. This till's newest one and other tills' files always stay.",
+    "They are deleted after each backup. This till’s newest one and other tills’ files always stay.",
   backupRetentionKeep: "Keep at most",
   backupRetentionKeepHint: "From 1 to 365 backups",
   backupRetentionDays: "Delete after",
@@ -116,8 +116,8 @@ const en = {
   restoreIncompatibleHint: "Restore it with the version that wrote it:",
   restoreUnsent:
     "Changes on this till that have not reached head office: {n}. They are not lost: afterwards this screen lists them under “Snapshots”, and you can restore them from there.",
-  restoreTypeCode: "Type this till's device code to replace all its data",
-  restoreTypeCodeHint: "This till's device code:",
+  restoreTypeCode: "Type this till’s device code to replace all its data",
+  restoreTypeCodeHint: "This till’s device code:",
   restoreKeep: "Keep current data",
   restoreGo: "Replace all data",
   restoreWorking: "Working…",
@@ -191,9 +191,9 @@ const fa: Translated<typeof en> = {
 
   backupListTitle: "پشتیبان‌ها",
   backupListNoFolder: "تا پوشه‌ای انتخاب نشود، پشتیبانی گرفته نمی‌شود.",
-  backupFolderUnreachable: "پوشهٔ پشتیبان در دسترس نیست. درایو آن را وصل کنید یا پوشهٔ دیگری انتخاب کنید.",
+  backupFolderUnreachable: "پوشهٔ پشتیبان در دسترس نیست. حافظهٔ آن را وصل کنید یا پوشهٔ دیگری انتخاب کنید.",
   backupListUnreadable: "پوشهٔ پشتیبان خوانده نمی‌شود.",
-  backupListUnreadableHint: "درایو آن را وصل کنید و این صفحه را دوباره باز کنید، یا پوشهٔ دیگری انتخاب کنید.",
+  backupListUnreadableHint: "حافظهٔ آن را وصل کنید و این صفحه را دوباره باز کنید، یا پوشهٔ دیگری انتخاب کنید.",
   backupListEmpty: "در این پوشه پشتیبانی پیدا نشد.",
   backupListEmptyHint: "هر پشتیبان پس از نوشته‌شدن اینجا دیده می‌شود.",
   backupUnreadable: "خوانده نمی‌شود",
@@ -209,7 +209,7 @@ const fa: Translated<typeof en> = {
     "کپی‌هایی روی همین رایانه؛ سه نسخهٔ آخر و هر نسخه‌ای که کار ارسال‌نشده دارد می‌مانند. بازیابی، برنامه را بی‌درنگ از نو اجرا می‌کند و کار ارسال‌نشدهٔ داده‌های فعلی در همین فهرست می‌ماند.",
   snapshotRestoreFailed: "نسخهٔ لحظه‌ای بازیابی نشد. داده‌های صندوق همان است که بود.",
   snapshotsEmpty: "هنوز نسخهٔ لحظه‌ای گرفته نشده است.",
-  snapshotsEmptyHint: "در نخستین اجرای هر روز و پس از هر به‌روزرسانی یک نسخه گرفته می‌شود.",
+  snapshotsEmptyHint: "در اولین اجرای هر روز و پس از هر به‌روزرسانی یک نسخه گرفته می‌شود.",
   snapshotReasonUpgrade: "پیش از به‌روزرسانی",
   snapshotReasonDaily: "آغاز روز",
   snapshotReasonReplaced: "پیش از بازیابی",

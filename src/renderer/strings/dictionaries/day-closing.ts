@@ -9,7 +9,7 @@ export const dayClosing = dictionary({
     dayClosingBeyondCeiling:
       "This day has too many payments for this till to add up, so it cannot be closed here. Ask head office.",
     dayClosingStillArriving:
-      "This till has not received all of the branch's payments yet. The day can be closed once it has.",
+      "This till has not received all of the branch’s payments yet. The day can be closed once it has.",
     dayClosingNeedsUpdate:
       "Head office has payments or closed days that this version of the till cannot read. Install the newest version; the day can be closed after that.",
     dayClosingOffline:
@@ -34,7 +34,7 @@ export const dayClosing = dictionary({
       "The takings of all tills of the branch are frozen as they are now. Afterwards only the count can be corrected.",
     dayClosingEveningOpen: "{day} is not closed yet. To close that evening, choose its day first.",
     dayClosingNotOver: "This day is not over yet: what is taken after the close will be in no close.",
-    dayClosingCountHint: "All the cash in the branch's drawers, with the opening float.",
+    dayClosingCountHint: "All the cash in the branch’s drawers, with the opening float.",
     dayClosingOpeningFloat: "Opening float",
     dayClosingFloatHint: "The cash that was there before the first sale.",
     dayClosingNotes: "Notes",

@@ -128,7 +128,7 @@ const ur: Translated<typeof en> = {
   orderChoosePlaceholder: "چنیں…",
   orderNoOptions: "چننے کے لیے کچھ نہیں۔",
   orderPriceLabel: "طے شدہ قیمت",
-  orderPriceVariable: "قیمت طے ہوگی",
+  orderPriceVariable: "قیمت طے ہو گی",
   orderPriceMissing: "قیمت مقرر نہیں",
   orderOptionRetired: "اب دستیاب نہیں",
   orderOptionDeleted: "حذف شدہ انتخاب",

@@ -33,7 +33,7 @@ const en = {
   orderRepeatGarment: "Repeat earlier",
   orderGarmentUnconfigured: "Nothing entered yet",
   orderGarmentLocked: "Can no longer be changed",
-  orderPrintTicket: "Print the ticket",
+  orderPrintTicket: "Print work ticket",
   orderPrintOrder: "Print pre-bill",
   orderPrintFull: "Print again",
   orderPrinting: "Printing…",

@@ -11,9 +11,8 @@ export const orderChanges = dictionary({
     orderCancelHoldsMoney: "Money paid stays on the order until it is refunded:",
     orderCancelStaysOpen:
       "Garments that were handed over are still owed for. The others are cancelled, and the order stays open for that payment.",
-    orderCancelHeldGarment: "A designer is holding this garment. Take it back at the designer station first.",
-    orderCancelHeldOrder:
-      "A designer is holding garments of this order. Take these back at the designer station first:",
+    orderCancelHeldGarment: "An artisan has this garment. Take it back on the Designers page first.",
+    orderCancelHeldOrder: "Artisans have garments of this order. Take these back on the Designers page first:",
     orderCancelReason: "Reason for cancelling",
     orderCancelReasonRequired: "A reason is required.",
     orderCancelKeep: "Keep it",
@@ -64,8 +63,8 @@ export const orderChanges = dictionary({
     orderCancelHoldsMoney: "مبلغ پرداخت‌شده تا بازپرداخت روی سفارش می‌ماند:",
     orderCancelStaysOpen:
       "بهای لباس‌های تحویل‌شده هنوز تسویه نشده است. بقیه لغو می‌شوند و سفارش برای این پرداخت باز می‌ماند.",
-    orderCancelHeldGarment: "این لباس نزد استادکار است. نخست آن را در صفحهٔ «استادکاران» پس بگیرید.",
-    orderCancelHeldOrder: "لباس‌هایی از این سفارش نزد استادکار است. نخست این‌ها را در صفحهٔ «استادکاران» پس بگیرید:",
+    orderCancelHeldGarment: "این لباس نزد استادکار است. اول آن را در صفحهٔ «استادکاران» پس بگیرید.",
+    orderCancelHeldOrder: "لباس‌هایی از این سفارش نزد استادکار است. اول این‌ها را در صفحهٔ «استادکاران» پس بگیرید:",
     orderCancelReason: "دلیل لغو",
     orderCancelReasonRequired: "نوشتن دلیل لازم است.",
     orderCancelKeep: "لغو نشود",

@@ -9,7 +9,7 @@ export const printing = dictionary({
     printingHaltedPill: "Printing is off",
     phoneRequestsTitle: "Requests from phones",
     phoneRequestReceipt: "Customer receipt",
-    phoneRequestGarmentTicket: "Garment ticket",
+    phoneRequestGarmentTicket: "Work ticket",
     phoneRequestOrderBundle: "Order papers",
     retPhoneRequestSlip: "Return slip",
     phoneRequestFrom: "From",

@@ -109,7 +109,7 @@ const ur: Translated<typeof en> = {
   paymentRefundAmount: "واپسی کی رقم",
   paymentRefundNeedsAmount: "رقم درج کریں۔",
   paymentRefundMaxHint: "زیادہ سے زیادہ",
-  paymentRefundComingOff: "ان رسیدوں سے منہا ہوگی",
+  paymentRefundComingOff: "ان رسیدوں سے منہا ہو گی",
   paymentRefundAdjustHint: "آپ ہر رسید کا حصہ بدل سکتے ہیں۔",
   paymentRefundMethodLabel: "واپسی کا طریقہ",
   paymentRefundReasonLabel: "وجہ",
@@ -125,7 +125,7 @@ const ur: Translated<typeof en> = {
   paymentVoidAction: "کالعدم کریں",
   paymentVoidTitle: "یہ ادائیگی کالعدم کریں؟",
   paymentVoidDescription:
-    "غلطی سے درج ادائیگی کے لیے: یہ فہرست میں رہے گی مگر شمار نہیں ہوگی۔ رقم لوٹانی ہو تو ”رقم واپس کریں“ دبائیں۔",
+    "غلطی سے درج ادائیگی کے لیے: یہ فہرست میں رہے گی مگر شمار نہیں ہو گی۔ رقم لوٹانی ہو تو ”رقم واپس کریں“ دبائیں۔",
   paymentVoidReasonLabel: "وجہ",
   paymentVoidReasonRequired: "وجہ لکھنا ضروری ہے۔",
   paymentVoidKeep: "ادائیگی رہنے دیں",

@@ -20,9 +20,9 @@ const en = {
   diskEncryptionOff: "Off",
   diskEncryptionUnknown: "Not known",
   diskEncryptionOffHint:
-    "This computer's drive is not encrypted: whoever takes it can read the shop's customers and orders. Turn on BitLocker in Windows.",
+    "This computer’s drive is not encrypted: whoever takes it can read the shop’s customers and orders. Turn on BitLocker in Windows.",
   diskEncryptionUnknownHint:
-    "The till could not tell whether this drive is encrypted. Check it in the computer's own settings.",
+    "The till could not tell whether this drive is encrypted. Check it in the computer’s own settings.",
   settingsLoadFailed:
     "This setting could not be read or saved. Nothing was changed. Open the settings again and retry.",
 
@@ -34,11 +34,11 @@ const en = {
   settingsSyncCardIntro: "The connection to head office, and what has not reached it yet.",
   settingsSyncOpen: "Open sync",
   settingsBackupCard: "Backup",
-  settingsBackupCardIntro: "Encrypted copies of this till's data, in case the computer fails.",
+  settingsBackupCardIntro: "Encrypted copies of this till’s data, in case the computer fails.",
   settingsBackupOpen: "Open backup",
 
   settingsImagesTitle: "Picture folders",
-  settingsImagesIntro: "Where this computer keeps the catalogue's pictures. A file's name is its picture's code.",
+  settingsImagesIntro: "Where this computer keeps the catalogue’s pictures. A file’s name is its picture’s code.",
   settingsImagesEmpty: "The catalogue uses no picture folder.",
   settingsFolderNotSet: "No folder chosen",
   settingsLibraryCodes: "picture(s)",
@@ -52,13 +52,13 @@ const en = {
   settingsPrintingHaltLabel: "Switch printing off at this till",
   settingsPrintingHaltHint: "For when a printer is broken or out of paper. Orders and payments go on as usual.",
   settingsPrintingHaltActive: "Printing is off. Nothing is printed or previewed here until you switch it back on.",
-  settingsPrintingPaper: "The paper size comes from each printer's own settings on this computer.",
+  settingsPrintingPaper: "The paper size comes from each printer’s own settings on this computer.",
   settingsPrinterCount: "printer(s) found",
   settingsPrinterNone: "No printer is installed on this computer. Install one, then open the settings again.",
-  settingsPrinterSystemDefault: "The computer's default printer",
+  settingsPrinterSystemDefault: "The computer’s default printer",
   settingsPrinterMissing: "{name} (not installed)",
   settingsDocumentCustomerReceipt: "Customer receipt",
-  settingsDocumentDesignerTicket: "Workshop ticket",
+  settingsDocumentDesignerTicket: "Work ticket",
   settingsDocumentProductTag: "Product tag",
 
   settingsUpdatesTitle: "Updates",
@@ -244,11 +244,11 @@ const ur: Translated<typeof en> = {
   updateNoFeed: "اس ملک کے لیے اپڈیٹس کا انتظام نہیں ہے۔",
   updateDevBuild: "ڈیولپمنٹ ورژن خود اپڈیٹ نہیں ہوتا۔",
   updateNotVerified:
-    "ڈاؤن لوڈ کی گئی اپڈیٹ کے اصلی ہونے کی تصدیق نہیں ہوئی، اس لیے یہ انسٹال نہیں ہوگی۔ سپورٹ کو بتائیں۔",
+    "ڈاؤن لوڈ کی گئی اپڈیٹ کے اصلی ہونے کی تصدیق نہیں ہوئی، اس لیے یہ انسٹال نہیں ہو گی۔ سپورٹ کو بتائیں۔",
   updateInstallNow: "ابھی انسٹال کریں",
   updateInstalling: "انسٹال ہو رہا ہے…",
   updateInstallTitle: "نیا ورژن ابھی انسٹال کریں؟",
-  updateInstallBody: "ٹرمینل بند ہوگا، نیا ورژن انسٹال کرے گا اور دوبارہ کھلے گا۔ اس دوران اس پر کام نہیں ہو سکتا۔",
+  updateInstallBody: "ٹرمینل بند ہو گا، نیا ورژن انسٹال کرے گا اور دوبارہ کھلے گا۔ اس دوران اس پر کام نہیں ہو سکتا۔",
   updateInstallKeeps: "آرڈر، ادائیگیاں اور جو کچھ ابھی نہیں بھیجا گیا، سب اس ٹرمینل پر محفوظ رہے گا۔",
   updateInstallConfirm: "انسٹال کر کے دوبارہ چلائیں",
 };

@@ -92,7 +92,7 @@ const en = {
   syncNotCompared:
     "This till has not finished comparing its data with head office. Unsent work from a restored backup is only counted and sent after that, so keep the till on and connected.",
   syncAwaitsUpdate:
-    "Head office cannot read some of this till's work yet, because one of the two was updated before the other. Do not enter it again: it is kept here, and sent by itself after the next update.",
+    "Head office cannot read some of this till’s work yet, because one of the two was updated before the other. Do not enter it again: it is kept here, and sent by itself after the next update.",
   syncAwaitsPairing:
     "Some of the unsent work belongs to another branch, with which this till was paired before. It is kept here, and sent only after pairing with that branch again.",
   syncUnreadableTitle: "Records that this till cannot read",
@@ -249,9 +249,9 @@ const ur: Translated<typeof en> = {
   syncNotComparedShort: "ہم آہنگی ابھی مکمل نہیں",
   syncRefusedWrites: "مسترد",
   syncRefusedWritesHint:
-    "ہیڈ آفس نے یہ اندراج قبول نہیں کیے اور دوبارہ کوشش نہیں ہوگی۔ ہم آہنگی کی اسکرین ہر ایک کا نام بتاتی ہے۔",
+    "ہیڈ آفس نے یہ اندراج قبول نہیں کیے اور دوبارہ کوشش نہیں ہو گی۔ ہم آہنگی کی اسکرین ہر ایک کا نام بتاتی ہے۔",
   syncTurnedAway:
-    "ہیڈ آفس فی الحال کنکشن قبول نہیں کر رہا۔ یہ ٹرمینل کوشش جاری رکھتا ہے؛ آپ یہاں جو کریں گے محفوظ ہوگا اور بعد میں بھیجا جائے گا۔ وجہ:",
+    "ہیڈ آفس فی الحال کنکشن قبول نہیں کر رہا۔ یہ ٹرمینل کوشش جاری رکھتا ہے؛ آپ یہاں جو کریں گے محفوظ ہو گا اور بعد میں بھیجا جائے گا۔ وجہ:",
   syncDeviceRevoked: "یہ ٹرمینل منسوخ کر دیا گیا ہے۔ اسے ڈیش بورڈ سے دوبارہ پیئر کریں۔",
 
   syncPreparingTitle: "یہ ٹرمینل تیار ہو رہا ہے",
@@ -311,7 +311,7 @@ const ur: Translated<typeof en> = {
   syncDismissTitle: "یہ نشان ہٹا دیں؟",
   syncDismissBody: "خود دستاویز حذف نہیں ہوتی، وہیں رہتی ہے۔ صرف یہ نشان ہٹتا ہے کہ ہیڈ آفس کو ابھی اس کا انتظار ہے۔",
   syncDismissReturns:
-    "اگر یہی دستاویز دوبارہ بدلی گئی تو یہ سطر واپس آ جائے گی، کیونکہ وہ پھر بھیجی اور پھر مسترد ہوگی۔",
+    "اگر یہی دستاویز دوبارہ بدلی گئی تو یہ سطر واپس آ جائے گی، کیونکہ وہ پھر بھیجی اور پھر مسترد ہو گی۔",
   syncDismissConfirm: "ہٹائیں",
   syncConnectionCard: "کنکشن",
   syncSince: "شروع:",
@@ -346,7 +346,7 @@ const ur: Translated<typeof en> = {
   syncHowReplicated: "ہیڈ آفس کے ساتھ مشترک",
   syncHowLocal: "باقی صرف اس ٹرمینل پر ہیں۔",
   syncNotConfigured:
-    "اس ملک کے لیے ابھی کوئی سرور مقرر نہیں، اس لیے یہ ٹرمینل ہیڈ آفس تک نہیں پہنچ سکتا۔ آپ یہاں جو کریں گے محفوظ ہوگا اور سرور مقرر ہونے پر بھیج دیا جائے گا۔",
+    "اس ملک کے لیے ابھی کوئی سرور مقرر نہیں، اس لیے یہ ٹرمینل ہیڈ آفس تک نہیں پہنچ سکتا۔ آپ یہاں جو کریں گے محفوظ ہو گا اور سرور مقرر ہونے پر بھیج دیا جائے گا۔",
   syncErrorsTitle: "خرابیاں اور لاگ فائل",
   syncErrorsEmpty: "ہم آہنگی شروع ہونے کے بعد کوئی خرابی نہیں آئی۔",
   syncErrorsKeptNote:

@@ -50,7 +50,7 @@ export const tags = dictionary({
     tagsPreviewNote: "Shown enlarged, as it will print.",
     tagsLanguageFa: "Tags print in Persian.",
     tagsLanguageEn: "Tags print in English.",
-    tagsPriceNote: "Prices are this branch's.",
+    tagsPriceNote: "Prices are this branch’s.",
   },
   fa: {
     tagsTitle: "برچسب کالا",
