@@ -1,6 +1,7 @@
 import { orderBill } from "#shared/business/orders/order-bill.ts";
 import { keptGoodsOf } from "#shared/business/orders/order-figures.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import { requiresDesignerStep } from "#shared/business/workshop/business-line-workflow.ts";
 import { canSizeOrderDetail, isWorkDone } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { cn } from "#ui/components/cn.ts";
@@ -27,9 +28,10 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
     cloth && !(isChanged && id === selectedId) ? [[id, storedClothRailEntry(cloth, t)] as const] : [],
   );
   const changedCloth = isChanged ? clothRailEntries([{ cloth: view }], t) : [];
-  const lockNotes = new Map(
-    live.flatMap((garment) => (model.lockedIds.has(garment.id) ? [[garment.id, lockNote(garment, t)] as const] : [])),
-  );
+  // What no artisan works on is never under "Garments".
+  const isUnderGarments = requiresDesignerStep(model.brand.businessLineWorkflow, order.businessLine);
+  const locked = isUnderGarments ? live.filter(({ id }) => model.lockedIds.has(id)) : [];
+  const lockNotes = new Map(locked.map((garment) => [garment.id, lockNote(garment, t)]));
   const soldGoods = live.filter(({ goodsLine }) => goodsLine);
   return (
     <div

@@ -21,6 +21,8 @@ async function openShirt(prepare?: (counter: Counter, draftId: string, lineId: s
   const { database, context, stock, draftFor, take } = counter;
   const { brandId, storeId, deviceId } = context;
   await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
+  const businessLineWorkflow = { mens: { requiresDesignerStep: true } };
+  await database.brands.modify(brandId, (brand) => ({ ...brand, businessLineWorkflow }));
   await stock("silk", 5);
   const trim = { id: "trim", brandId, deletedAt: "", active: true, groupId: "style", allowFreeText: true } as const;
   await database.attribute_fields.insert(documentFor("attribute_fields", { ...trim, inputType: "SELECT" }));
@@ -227,6 +229,15 @@ test("a garment that was taken back after the cut says why it stays locked, and 
   const { database, lineId, card } = await openShirt();
   await act(() => database.order_details.modify(lineId, (shirt) => ({ ...shirt, cutAt: shirt.createdAt })));
   await vi.waitFor(() => expect(card.textContent).toContain(t.orderWorkHasBegun));
+});
+
+test("a locked garment that no artisan works on does not lead to the garments' screen, where it never is", async () => {
+  const { database, lineId, card } = await openShirt(async ({ database, context: { brandId } }) => {
+    await database.brands.modify(brandId, (brand) => ({ ...brand, businessLineWorkflow: undefined }));
+  });
+  await act(() => database.order_details.modify(lineId, (shirt) => ({ ...shirt, status: "ready_for_delivery" })));
+  await vi.waitFor(() => expect(card.textContent).toContain(t.orderGarmentLocked));
+  expect(card.textContent).not.toContain(t.orderWorkHasBegun);
 });
 
 test("leaving the page asks before it drops what was typed, and only then", async () => {
