@@ -11,8 +11,6 @@ import { accessLibrary } from "#main/scheme/library-access.ts";
 import type { ShellDialogs, ShellWindow } from "#main/shell/shell.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 
-const MAX_LIBRARY_CODES = 5000;
-
 interface ImageLibrariesOptions {
   readonly record: Pick<TerminalRecord, "readTerminalConfig" | "mutateTerminalConfig">;
   readonly dialogs: Pick<ShellDialogs, "chooseFolder">;
@@ -101,7 +99,6 @@ function codesAmong(names: readonly string[]): readonly string[] {
     if (!extension) continue;
     const code = name.slice(0, -extension.length);
     if (IMAGE_CODE_PATTERN.test(code)) codes.add(code);
-    if (codes.size === MAX_LIBRARY_CODES) break;
   }
   return [...codes].sort();
 }

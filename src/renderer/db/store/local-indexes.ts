@@ -11,8 +11,6 @@ export const LOCAL_INDEXES = {
     ["brandId", "storeId", "status", "createdAt"],
     // The same, holding only the garments that were sent to design.
     ["brandId", "storeId", "status", "createdAt", "readyForDesignAt"],
-    // Holds only the garments that have a trial.
-    ["brandId", "storeId", "status", "trialDate"],
   ],
   orders: [
     // The order list by payment standing, and by business line with any standings.

@@ -1,14 +1,13 @@
-import { combineLatest, map, type Observable } from "rxjs";
+import { map, type Observable } from "rxjs";
 import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
 import { type TrialBucket, trialListBucket } from "#shared/business/workshop/trials.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { oldestFirst } from "#ui/db/workshop/garments-in-shop.ts";
-import { type GarmentWithOrder, withOrders$ } from "#ui/db/workshop/with-orders.ts";
+import { garmentsInStatuses$ } from "#ui/db/workshop/garments-in-shop.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 
 const TRIAL_CANDIDATE_STATUSES = ["pending", "with_designer", "returned_from_designer"] as const;
-const TRIALS_CANDIDATE_LIMIT = 400;
 
 export interface TrialRow extends GarmentWithOrder {
   /** The garment's id. */
@@ -21,7 +20,6 @@ interface TrialsList {
   readonly today: readonly TrialRow[];
   /** The earliest trial day first. */
   readonly missed: readonly TrialRow[];
-  readonly capped: boolean;
 }
 
 interface TrialsQuery extends Branch {
@@ -29,23 +27,12 @@ interface TrialsQuery extends Branch {
   readonly today: BusinessDate;
 }
 
-/** Reads only garments whose trial day has come, the latest day first, so that nothing can crowd out today's trials. */
-export function trialsList$(database: TillDatabase, query: TrialsQuery): Observable<TrialsList> {
-  const { brandId, storeId, today } = query;
-  const garments$ = database.order_details.find({
-    selector: { brandId, storeId, status: { $in: TRIAL_CANDIDATE_STATUSES }, trialDate: { $lte: today } },
-    index: ["brandId", "storeId", "status", "trialDate"],
-    sort: { trialDate: "desc" },
-    // One above the limit, to detect that the list is capped.
-    limit: TRIALS_CANDIDATE_LIMIT + 1,
-  }).$;
-  return combineLatest([withOrders$(database, garments$), garments$]).pipe(
-    map(([candidates, { length }]) => ({ ...tabsOf(candidates, query), capped: length > TRIALS_CANDIDATE_LIMIT })),
-  );
-}
+/** Every trial that is due or was missed, however many: nobody would call a customer who is left out. */
+export const trialsList$ = (database: TillDatabase, query: TrialsQuery): Observable<TrialsList> =>
+  garmentsInStatuses$(database, query, TRIAL_CANDIDATE_STATUSES).pipe(map((candidates) => tabsOf(candidates, query)));
 
-function tabsOf(candidates: readonly GarmentWithOrder[], { workflow, today }: TrialsQuery) {
-  const rows = candidates.toSorted(oldestFirst).flatMap(({ garment, order }) => {
+function tabsOf(candidates: readonly GarmentWithOrder[], { workflow, today }: TrialsQuery): TrialsList {
+  const rows = candidates.flatMap(({ garment, order }) => {
     const bucket = !order.cancelledAt && trialListBucket(garment, workflow, order.businessLine, today);
     return bucket ? { id: garment.id, garment, order, bucket } : [];
   });

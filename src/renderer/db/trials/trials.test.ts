@@ -136,7 +136,7 @@ test("the list has the trials that are due, not back, or missed, and no others",
   await addGarment("no trials on its line", "cleaning", AWAITING);
   await database.orders.modify("cancelled", (order) => ({ ...order, cancelledAt: order.createdAt }));
 
-  const { today, missed, capped } = await read();
+  const { today, missed } = await read();
   expect(today.map(({ id, bucket }) => [id, bucket])).toEqual([
     ["a due", "today"],
     ["b second trial", "today"],
@@ -144,15 +144,15 @@ test("the list has the trials that are due, not back, or missed, and no others",
     ["d late artisan", "not_back"],
   ]);
   expect(missed.map(({ id }) => id)).toEqual(["f missed earlier", "e missed yesterday"]);
-  expect(capped).toBe(false);
 });
 
-test("hundreds of missed trials cap the list, but do not crowd out today's", async () => {
+test("in a season with hundreds of missed trials the list has every one of them, and today's", async () => {
   const { database, addGarment, read } = await openList();
-  const old = Array.from({ length: 400 }, (_, at) =>
-    workFor(`old-${at}`, "mens", { ...AWAITING, trialDate: "2029-01-01" }),
-  );
-  await database.order_details.bulkInsert(old.map(({ garment }) => garment));
+  const missed = Array.from({ length: 450 }, (_, at) => `missed-${at}`);
+  const work = missed.map((id) => workFor(id, "mens", { ...AWAITING, trialDate: "2029-01-01" }));
+  await database.orders.bulkInsert(work.map(({ order }) => order));
+  await database.order_details.bulkInsert(work.map(({ garment }) => garment));
   await addGarment("due", "mens", { ...AWAITING, createdAt: "2031-01-01T00:00:00.000Z" });
-  expect(await read()).toMatchObject({ today: [{ id: "due" }], capped: true });
+  const list = await read();
+  expect([list.today.length, list.missed.length]).toEqual([1, 450]);
 });

@@ -1,5 +1,3 @@
-import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { Alert } from "#ui/components/Alert.tsx";
 import { ChipGroup } from "#ui/components/ChipGroup.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterToggle } from "#ui/components/FilterChips.tsx";
@@ -57,12 +55,6 @@ export function TrialsScreen() {
             />
           )}
         </FilterBar>
-        {list?.capped && (
-          <Alert variant="warning" role="status">
-            <TriangleAlert />
-            {t.trialsCapped}
-          </Alert>
-        )}
         <div ref={results} aria-busy={!list}>
           <TrialResults model={model} />
         </div>

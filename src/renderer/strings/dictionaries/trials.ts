@@ -69,8 +69,6 @@ const en = {
   trialsMissedDaysOne: "Missed · 1 day",
   trialsMissedDaysOther: "Missed · {n} days",
   trialsChangeDate: "Change date",
-  trialsCapped:
-    "This branch has more open garments than this list reads at once, so a trial may be missing. Look a garment up on Garments if it is not here.",
   trialsOpen: "Open trials",
   trialsSearch: "Search by ticket number, customer or phone",
   trialsEmptyTodayTitle: "No trials today",
@@ -168,8 +166,6 @@ const fa: Translated<typeof en> = {
   trialsMissedDaysOne: "نیامد · 1 روز",
   trialsMissedDaysOther: "نیامد · {n} روز",
   trialsChangeDate: "تغییر تاریخ",
-  trialsCapped:
-    "لباس‌های باز این شعبه بیش از آن است که این فهرست یکجا بخواند، پس شاید پرویی جا افتاده باشد. اگر لباسی اینجا نیست، در «لباس‌ها» دنبالش بگردید.",
   trialsOpen: "باز کردن پروها",
   trialsSearch: "جست‌وجو با شمارهٔ سفارش، مشتری یا تلفن",
   trialsEmptyTodayTitle: "امروز پرویی نیست",
@@ -265,8 +261,6 @@ const ur: Translated<typeof en> = {
   trialsMissedDaysOne: "چھوٹ گیا · 1 دن",
   trialsMissedDaysOther: "چھوٹ گیا · {n} دن",
   trialsChangeDate: "تاریخ بدلیں",
-  trialsCapped:
-    "اس برانچ میں کھلے لباس اس فہرست کی گنجائش سے زیادہ ہیں، اس لیے کوئی ٹرائل رہ گیا ہو سکتا ہے۔ لباس یہاں نہ ہو تو ”لباس“ میں دیکھیں۔",
   trialsOpen: "ٹرائل کھولیں",
   trialsSearch: "آرڈر نمبر، گاہک یا فون سے تلاش کریں",
   trialsEmptyTodayTitle: "آج کوئی ٹرائل نہیں",
