@@ -40,8 +40,16 @@ export function paymentFbrLines(
   },
 ): FiscalLine[][] {
   const { paidBefore, amounts, records } = visit;
-  const lines = orderFiscalLines({ ...visit, currencyCode: paidBefore.currencyCode });
-  return paymentFiscalLines(lines, paidBefore, amounts, records);
+  const { currencyCode } = paidBefore;
+  const lines = orderFiscalLines({ ...visit, currencyCode });
+  // Two tills may have refunded the same money. Whoever pays that back buys nothing with it.
+  let paidBackTwice = Math.max(0, -paidBefore.amount);
+  const bought = amounts.map(({ amount }) => {
+    const ahead = Math.min(amount, paidBackTwice);
+    paidBackTwice -= ahead;
+    return money(amount - ahead, currencyCode);
+  });
+  return paymentFiscalLines(lines, money(Math.max(0, paidBefore.amount), currencyCode), bought, records);
 }
 
 /** Each row declares its share of what earlier payments and records left open of the lines. */
@@ -249,9 +257,8 @@ export function redeclaredFiscalLines(
   );
 }
 
-/** Splits lines into what these records still declare of them, and the rest. */
-export function splitByHeld(lines: readonly FiscalLine[], records: readonly PastRecord[]) {
-  const declared = netDeclared(records);
+/** Splits lines into what is declared of them, and the rest. */
+export function splitByDeclared(lines: readonly FiscalLine[], declared: DeclaredByKey) {
   const parts = lines.map((line) => {
     const { currencyCode, amount } = line.total;
     const total = within(declared(line.key).total, amount);
@@ -308,13 +315,13 @@ function afterShare(line: OpenLine, share: number): OpenLine {
 }
 
 /** Returns the net amount declared for each line after these records. */
-function netDeclared(records: readonly PastRecord[]): DeclaredByKey {
+export function netDeclared(records: readonly PastRecord[]): DeclaredByKey {
   const given = sumsByKey(records.flatMap(({ kind, lines }) => (kind === "credit" ? [] : lines)));
   const taken = sumsByKey(records.flatMap(({ kind, lines }) => (kind === "credit" ? lines : [])));
   return (key) => ({ total: given(key).total - taken(key).total, tax: given(key).tax - taken(key).tax });
 }
 
-const sumsByKey =
+export const sumsByKey =
   (lines: readonly FiscalLine[]): DeclaredByKey =>
   (key) => {
     const pieces = lines.filter((line) => line.key === key);

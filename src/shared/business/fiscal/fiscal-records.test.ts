@@ -1,6 +1,7 @@
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
 import { paymentFiscalLines } from "#shared/business/fiscal/declared-lines.ts";
+import { reversedDoubles } from "#shared/business/fiscal/double-corrections.ts";
 import {
   correctionFiscalRecords,
   finalFiscalRecord,
@@ -533,6 +534,7 @@ describe("whatever is paid, refunded and voided", () => {
     const amounts = stored.flatMap(({ excl, tax, total }) => [excl.amount, tax.amount, total.amount]);
     expect(amounts.filter((amount) => !Number.isSafeInteger(amount) || amount < 0)).toEqual([]);
     expect(order.records.filter(({ lines }) => lines.length === 0)).toEqual([]);
+    expect(reversedDoubles(order.records)).toEqual([]);
     return { ...order, isPaidTwice };
   }
 

@@ -3,11 +3,12 @@ import {
   creditFiscalLines,
   creditsOf,
   finalFiscalLines,
+  netDeclared,
   orderSurplus,
   type PastRecord,
   paymentFbrLines,
   redeclaredFiscalLines,
-  splitByHeld,
+  splitByDeclared,
 } from "#shared/business/fiscal/declared-lines.ts";
 import { fiscalRecordCovers, fiscalStatus } from "#shared/business/fiscal/fiscal-standing.ts";
 import {
@@ -288,7 +289,7 @@ function divideCredit(
     // What the FBR refused to credit is still in its books.
     const credits = creditsOf(holder, records).filter((credit) => fiscalStatus(credit) !== "rejected");
     const isLast = index === holders.length - 1;
-    const { held, rest } = isLast ? { held: left, rest: [] } : splitByHeld(left, [holder, ...credits]);
+    const { held, rest } = isLast ? { held: left, rest: [] } : splitByDeclared(left, netDeclared([holder, ...credits]));
     left = rest;
     return { holder, lines: [...held] };
   });
