@@ -41,14 +41,15 @@ export function GarmentsScreen() {
           }}
           onGive={
             mayAssign
-              ? (garment, recut) => actions.ofRows.give([{ garment, order: dialog.row.order }], recut)
+              ? (garment, newSizes) =>
+                  actions.ofRows.give([{ garment, order: dialog.row.order }], newSizes !== undefined, newSizes)
               : undefined
           }
         />
       )}
       {dialog?.kind === "assign" && brand && (
         <AssignDialog
-          target={{ rows: dialog.rows, mode: "assign", recut: dialog.recut }}
+          target={{ ...dialog, mode: "assign" }}
           groups={rosterGroups(roster)}
           brand={brand}
           onClose={actions.close}

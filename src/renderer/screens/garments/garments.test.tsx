@@ -280,10 +280,20 @@ test("measuring says when a size changes what is embroidered", async () => {
 });
 
 test("a size changed after the cut is said to be so, and the garment can be cut again by it", async () => {
-  const { first } = await show([
+  const { database, first } = await show([
     ["womens", { cutAt: LONG_AGO }],
     ["womens", { createdAt: LONG_AGO }],
   ]);
+  const cut = {
+    brandId,
+    storeId,
+    orderId: "1",
+    orderDetailId: "1",
+    designerId: "cutter",
+    designerRole: "master",
+  } as const;
+  const finished = { outcome: "completed", assignedAt: LONG_AGO, endedAt: LONG_AGO } as const;
+  await database.designer_assignments.insert(documentFor("designer_assignments", { ...cut, ...finished }));
   await pressButton(`${t.garmentsSize} T1-0001-1`);
   await box("waist");
   expect(document.body.textContent).not.toContain(t.garmentSizingCutBefore);
@@ -292,6 +302,7 @@ test("a size changed after the cut is said to be so, and the garment can be cut 
   await pressButton(t.garmentSizingSaveAndRecut);
   await untilShown(t.faultRecutTitle);
   expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 80, unit: "" }]);
+  await vi.waitFor(() => expect(document.querySelector("textarea")?.value).toBe("waist 80"));
 });
 
 test("measuring keeps an answer from before its question asked for a number", async () => {

@@ -1,7 +1,10 @@
+import type { MeasurementStyle } from "#shared/business/customers/measurements.ts";
 import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { numberEntry, withEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { fieldValues } from "#ui/utils/garment-description.ts";
 
 /** By the field's id. `undefined` is an empty box. */
 type Measurements = Readonly<Record<string, number | undefined>>;
@@ -27,3 +30,17 @@ export const mergedEntries = (
     const value = values[field.id];
     return withEntry(entries, value === undefined ? { fieldId: field.id } : numberEntry(field, value));
   }, stored);
+
+/** The garment's sizes in these fields, for its cutter. */
+export const sizesText = (
+  { appliedAttributes }: OrderDetail,
+  fields: readonly AttributeField[],
+  style: MeasurementStyle,
+): string =>
+  appliedAttributes
+    .flatMap((group) =>
+      group.fields.map((field) => ({ ...field, label: field.fieldLabel?.trim() || group.groupLabel })),
+    )
+    .filter(({ fieldId }) => fields.some(({ id }) => id === fieldId))
+    .map((field) => [field.label, ...fieldValues(field, style)].join(" "))
+    .join(" · ");

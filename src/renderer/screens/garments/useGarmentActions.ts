@@ -3,12 +3,13 @@ import { log } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { undoReadyForDesign } from "#ui/db/workshop/pool.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
+import type { AssignTarget } from "#ui/features/workshop/assign/offer.ts";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 
 type OpenDialog =
   | { readonly kind: "sizing"; readonly row: GarmentWithOrder }
-  | { readonly kind: "assign"; readonly rows: readonly GarmentWithOrder[]; readonly recut: boolean };
+  | ({ readonly kind: "assign" } & Omit<AssignTarget, "mode">);
 
 /** What was just done. Several can show at once. */
 interface Notices {
@@ -51,9 +52,9 @@ export function useGarmentActions() {
     return {
       notify,
       size: (row: GarmentWithOrder) => setDialog({ kind: "sizing", row }),
-      give(rows: readonly GarmentWithOrder[], recut = false) {
+      give(rows: readonly GarmentWithOrder[], recut = false, newSizes?: string) {
         setNotices({});
-        setDialog({ kind: "assign", rows, recut });
+        setDialog({ kind: "assign", rows, recut, newSizes });
       },
       takeOut: (row: GarmentWithOrder) =>
         pull(row, "could not take the garment out of the pool", { sent: undefined, pulled: row }),

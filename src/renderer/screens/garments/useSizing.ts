@@ -21,7 +21,7 @@ import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { offersRecut } from "#ui/screens/garments/garment-offers.ts";
-import { measurementsOf, mergedEntries, sizingGroupsOf } from "#ui/screens/garments/sizing-form.ts";
+import { measurementsOf, mergedEntries, sizesText, sizingGroupsOf } from "#ui/screens/garments/sizing-form.ts";
 import { useChangesDrawing } from "#ui/screens/garments/useChangesDrawing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -30,8 +30,8 @@ export interface SizingDialogProps {
   readonly onClose: () => void;
   /** The garment went to the pool. The caller closes the dialog. */
   readonly onReleased: () => void;
-  /** Absent when the user may not give out work. The caller closes the dialog. */
-  readonly onGive: ((garment: OrderDetail, recut?: boolean) => void) | undefined;
+  /** With `newSizes` it is to be cut again. Absent when the user may not give out work. The caller closes the dialog. */
+  readonly onGive: ((garment: OrderDetail, newSizes?: string) => void) | undefined;
 }
 
 /** Where the garment goes once its measurements are saved. */
@@ -105,7 +105,7 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
         await markReadyForDesign(database, garment.id, context);
         onReleased();
       } else if (destination === "nowhere") onClose();
-      else onGive?.(saved, destination === "recut");
+      else onGive?.(saved, destination === "recut" ? sizesText(saved, changed, style) : undefined);
     });
   }
 

@@ -34,7 +34,7 @@ const en = {
   designNoneFitsBatchHint: "They are at different steps. Give them separately.",
   designCannotPassOn: "It cannot be passed on from here",
   designCannotPassOnHint: "Take it back first, then give it out again.",
-  designFaultFixTag: "own fault, unpaid",
+  designFaultFixTag: "own work put right, unpaid",
   designFaultFixNotice: "Nothing. Putting right one’s own work is not paid.",
   designFaultFixUnavailable:
     "The tailor who made this is not on this branch’s list, so it cannot go back to them here.",

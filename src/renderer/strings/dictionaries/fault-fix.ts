@@ -44,6 +44,7 @@ const en = {
   faultFixAmount: "Fix the amount to deduct, or choose No.",
   faultPendingLine: "{name} keeps the {amount} for now. A manager decides whether to deduct it.",
   faultPendingHelp: "It shows on {name}’s record as “Pay not decided” until a manager deducts it or keeps it.",
+  faultBonusHint: "If {name} is not to blame, a manager can add a bonus to the first pay, on {name}’s record.",
 
   // Handing it over
   faultConfirmBack: "Give back to {name}",
@@ -112,6 +113,7 @@ const fa: Translated<typeof en> = {
   faultFixAmount: "مبلغ کسر را درست کنید یا «نه» را انتخاب کنید.",
   faultPendingLine: "فعلاً {amount} برای {name} می‌ماند. مدیر تصمیم می‌گیرد که کم شود یا نه.",
   faultPendingHelp: "تا وقتی مدیر آن را کم کند یا ببخشد، در پروندهٔ {name} با عنوان «دستمزد نامشخص» دیده می‌شود.",
+  faultBonusHint: "اگر {name} مقصر نیست، مدیر می‌تواند در پروندهٔ {name} به دستمزد کار نخست پاداش بیفزاید.",
 
   faultConfirmBack: "پس دادن به {name}",
   faultConfirmGive: "دادن به {name}",
@@ -178,6 +180,7 @@ const ur: Translated<typeof en> = {
   faultFixAmount: "کٹوتی کی رقم درست کریں، یا ”نہیں“ چنیں۔",
   faultPendingLine: "فی الحال {amount} {name} کے پاس رہیں گے۔ کاٹنے کا فیصلہ مینیجر کرے گا۔",
   faultPendingHelp: "جب تک مینیجر فیصلہ نہ کرے، یہ {name} کے ریکارڈ میں ”اجرت طے نہیں“ کے طور پر رہے گا۔",
+  faultBonusHint: "اگر {name} کا قصور نہیں تو مینیجر {name} کے ریکارڈ میں پہلی اجرت پر بونس درج کر سکتا ہے۔",
 
   faultConfirmBack: "{name} کو واپس دیں",
   faultConfirmGive: "{name} کو دیں",

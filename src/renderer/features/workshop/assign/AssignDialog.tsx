@@ -3,6 +3,7 @@ import { type FormEvent, useId } from "react";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { money } from "#shared/utils/money.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
   CappedDialogContent,
@@ -22,6 +23,7 @@ import { EarningsPreview } from "#ui/features/workshop/assign/EarningsPreview.ts
 import { FirstArtisanPay, RedoReasonFields } from "#ui/features/workshop/assign/FaultPanels.tsx";
 import { Panel } from "#ui/features/workshop/assign/Panel.tsx";
 import { RateControls } from "#ui/features/workshop/assign/RateControls.tsx";
+import { worthOf } from "#ui/features/workshop/assign/redo-form.ts";
 import {
   type AssignDialogProps,
   type AssignModel,
@@ -138,7 +140,11 @@ function Paying({ model }: Props) {
   const t = useStrings();
   const { artisan, pay, currencyCode, faultyStep, isSaving, maySetRate } = model;
   if (!artisan || !pay.mode || !currencyCode) return null;
-  if (model.isFix) return <Unpaid text={t.designFaultFixNotice} />;
+  if (model.isFix) {
+    const { name } = artisan;
+    const hint = worthOf(faultyStep) > 0 && fill(t.faultBonusHint, { name });
+    return <Unpaid text={t.designFaultFixNotice} hint={hint} />;
+  }
   if (model.isTrialChange) return <Unpaid text={t.trialUnpaid} />;
   return (
     <div className="grid gap-group">
@@ -174,9 +180,10 @@ function Paying({ model }: Props) {
   );
 }
 
-const Unpaid = ({ text }: { readonly text: string }) => (
+const Unpaid = ({ text, hint }: { readonly text: string; readonly hint?: string | false }) => (
   <Panel isBoxed heading={useStrings().designEarnsHeading}>
     <p>{text}</p>
+    {hint && <Caption>{hint}</Caption>}
   </Panel>
 );
 

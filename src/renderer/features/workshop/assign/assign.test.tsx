@@ -37,13 +37,14 @@ interface Opening {
   readonly role?: User["role"];
   readonly people?: readonly User[];
   readonly recut?: boolean;
+  readonly newSizes?: string;
   /** The station's path, when the garment is to be passed on from there. */
   readonly passOn?: WorkPath;
 }
 
 async function open(
   ids: readonly string[],
-  { role = "store_manager", people = ARTISANS, recut, passOn }: Opening = {},
+  { role = "store_manager", people = ARTISANS, recut, newSizes, passOn }: Opening = {},
 ) {
   const { database } = shop;
   for (const person of people) await database.users.upsert(person);
@@ -60,7 +61,7 @@ async function open(
   const brand = await database.brands.get("brand");
   renderScreen(
     <AssignDialog
-      target={{ rows, mode: passOn ? "reassign" : "assign", recut }}
+      target={{ rows, mode: passOn ? "reassign" : "assign", recut, newSizes }}
       {...{ groups, brand, onGave }}
       onClose={() => {}}
     />,
@@ -174,6 +175,18 @@ test("a deduction is made although the first try was undone", async () => {
   expect(live).toMatchObject([
     { designerId: "ali", amount: { amount: 300 }, reason: expect.stringContaining("bahar") },
   ]);
+});
+
+test("a re-cut by new sizes says which, and whoever cut by the earlier ones is not at fault", async () => {
+  await make("suit", "cutter");
+  const onGave = await open(["suit"], { recut: true, newSizes: "Waist 80" });
+  await shows(fill(t.faultBonusHint, { name: "cutter" }));
+  await pick("cutter2");
+  await press("label", fill(t.faultReasonCannot, { name: "cutter" }));
+  await confirm();
+  await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
+  expect((await shop.spellsOf("suit")).at(-1)).toMatchObject({ designerId: "cutter2", notes: "Waist 80" });
+  expect(await shop.corrections()).toMatchObject([{ type: "kept" }]);
 });
 
 test("a cashier gives a re-cut to another cutter, and the first one's pay stays undecided", async () => {

@@ -10,6 +10,8 @@ export interface AssignTarget {
   readonly rows: readonly GarmentWithOrder[];
   readonly mode: "assign" | "reassign";
   readonly recut?: boolean | undefined;
+  /** The sizes that were changed after the cut. Whoever cut the garment is then not at fault. */
+  readonly newSizes?: string | undefined;
 }
 
 export interface RosterGroup {

@@ -44,7 +44,8 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const [shown] = useState(opened);
   const [pickedId, setPickedId] = useState<string>();
   const [payForm, setPayForm] = useState(EMPTY_PAY_FORM);
-  const [redoForm, setRedoForm] = useState(EMPTY_REDO_FORM);
+  const emptyRedoForm = { ...EMPTY_REDO_FORM, deduct: shown.newSizes === undefined };
+  const [redoForm, setRedoForm] = useState(emptyRedoForm);
   const [typedNote, setFaultNote] = useState<string>();
   const refusals = useMoneyRefusals();
   const assigning = useAssignBatch();
@@ -58,7 +59,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const isByAnother = Boolean(singleFault && artisan && artisan !== singleFault.maker?.user);
   const isFix = offer.isFault && !isByAnother;
   const asksForFault = offer.isFault && offer.candidates.length > 0;
-  const faultNote = typedNote ?? fault?.note ?? "";
+  const faultNote = typedNote ?? [fault?.note, shown.newSizes].filter(Boolean).join("\n");
   // A redo that is passed on keeps its reason, and what was decided about the first artisan's pay.
   const isRedo = isByAnother && !fault?.isRedoUnderWay;
 
@@ -115,7 +116,7 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     if (id === chosenId) return;
     setPickedId(id);
     setPayForm(EMPTY_PAY_FORM);
-    setRedoForm(EMPTY_REDO_FORM);
+    setRedoForm(emptyRedoForm);
   }
 
   return {
