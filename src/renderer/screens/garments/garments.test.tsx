@@ -285,6 +285,7 @@ test("a size changed after the cut is said to be so, and the garment can be cut 
     ["womens", { createdAt: LONG_AGO }],
   ]);
   const cut = {
+    id: "cut",
     brandId,
     storeId,
     orderId: "1",
