@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from "react";
 import { log } from "#bridge/page/client.ts";
+import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
@@ -13,8 +14,12 @@ import { useSession } from "#ui/session/session-value.ts";
  */
 const QUIET_MS = 3000;
 
-/** The newest writes are noted. A workshop's till may never see anybody who records payments. */
-const MOST_NOTED = 2000;
+/** An order's payment status depends on these. */
+const STATUS_SOURCES: ReadonlySet<string> = new Set<CollectionName>(["orders", "order_details", "payments"]);
+
+/** More than three busy weeks without a connection. A workshop's till may never see anybody who records payments. */
+const MOST_NOTED = 20_000;
+const CHECKED_AT_ONCE = 500;
 
 /**
  * Renders nothing. Notes what this till has sent, also while nobody is signed in, and checks the payment status of those
@@ -36,8 +41,11 @@ export function PaymentStatusKeeper() {
     if (!context || sent.length === 0) return;
     try {
       const { syncPaymentStatusAfter } = await import("#ui/db/payments/status-after-sync.ts");
-      await syncPaymentStatusAfter(database, sent, context);
-      keepUnchecked(readUnchecked().filter((id) => !sent.includes(id)));
+      for (let at = 0; at < sent.length; at += CHECKED_AT_ONCE) {
+        const checked = sent.slice(at, at + CHECKED_AT_ONCE);
+        await syncPaymentStatusAfter(database, checked, context);
+        keepUnchecked(readUnchecked().filter((id) => !checked.includes(id)));
+      }
     } catch (error) {
       log.warn("payments", "the payment status was not checked after a sync", { code: toAppError(error).code });
     }
@@ -45,7 +53,9 @@ export function PaymentStatusKeeper() {
 
   useEffect(() => {
     const stillWaiting = new Set(waiting.map(({ id }) => id));
-    const sent = previous.current.filter(({ id }) => !stillWaiting.has(id));
+    const sent = previous.current.filter(
+      ({ id, collectionName }) => STATUS_SOURCES.has(collectionName) && !stillWaiting.has(id),
+    );
     previous.current = waiting;
     if (sent.length > 0) {
       const ids = sent.map(({ id }) => id);

@@ -1,5 +1,7 @@
 import { act } from "react";
 import { afterEach, expect, test, vi } from "vitest";
+import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { renderScreen } from "#ui/screens/testing.tsx";
@@ -7,7 +9,7 @@ import { PaymentStatusKeeper } from "#ui/session/PaymentStatusKeeper.tsx";
 
 afterEach(() => void vi.useRealTimers());
 
-test("what was sent before somebody signed in, and before a restart, also corrects the payment status", async () => {
+test("what was sent before somebody signed in, and before a restart, also corrects the payment status, even days of work", async () => {
   const { database, context } = await openCashDesk(500);
   // Another till took the price of one garment; here one was added meanwhile.
   await database.orders.modify("order", (order) => ({ ...order, paymentStatus: "paid" }));
@@ -17,8 +19,27 @@ test("what was sent before somebody signed in, and before a restart, also correc
   const signedOut = { session: null, user: null, authorizationReady: false, can: () => false };
   const beforeRestart = renderScreen(<PaymentStatusKeeper />, { ...screen, session: signedOut });
   await act(async () => {});
-  const sent = await database.sync_state.get("order_details|garment");
-  await act(() => database.change(["sync_state"], (scope) => putRow(scope, sent, undefined, undefined)));
+  const garment = await database.sync_state.get("order_details|garment");
+  if (!garment) throw new Error("The garment was not to be sent.");
+  const laterWork = Array.from({ length: 5000 }, (_, at): SyncState => {
+    const documentId = `later-${at}`;
+    return {
+      ...garment,
+      id: `payments|${documentId}`,
+      collectionName: "payments",
+      documentId,
+      updatedAt: nowAsDateString(),
+    };
+  });
+  const changeOutbox = (rows: readonly SyncState[], step: "queue" | "send") =>
+    act(() =>
+      database.change(["sync_state"], function* (scope) {
+        for (const row of rows)
+          yield* step === "queue" ? putRow(scope, undefined, row, undefined) : putRow(scope, row, undefined, undefined);
+      }),
+    );
+  await changeOutbox(laterWork, "queue");
+  await changeOutbox([garment, ...laterWork], "send");
   beforeRestart.remove();
   // A write that never goes out, as after pairing with another branch, does not hold up the others.
   expect(await database.sync_state.get("orders|order")).toBeDefined();
