@@ -1,4 +1,4 @@
-import { combineLatest, interval, map, type Observable, of, startWith, switchMap } from "rxjs";
+import { combineLatest, from, interval, map, type Observable, of, startWith, switchMap } from "rxjs";
 import {
   type ClockState,
   clockStateAt,
@@ -25,7 +25,6 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Only days on which the branch worked count: what was forgotten before the holidays must be seen after them. */
 const RECENT_PUNCH_DAYS = 7;
-const LONGEST_HOLIDAY_DAYS = 30;
 
 export interface ClockRow {
   readonly user: Pick<User, "id" | "name" | "role" | "storeIds" | "workScope">;
@@ -58,11 +57,10 @@ export const clockBoard$ = (
   brandAndStore$(database, branch).pipe(
     switchMap(([brand, store]) => {
       if (!brand || !store || !isAttendanceEnabled(brand)) return of(null);
-      const earliest = shiftBusinessDate(today, 1 - RECENT_PUNCH_DAYS - LONGEST_HOLIDAY_DAYS);
       return combineLatest([
         liveUsers$(database, brand.id),
         database.work_patterns.find(workPatternsQuery(brand.id)).$,
-        database.time_punches.find(punchesQuery(branch, earliest, today)).$.pipe(map(ofRecentDays)),
+        recentPunches$(database, branch, today),
         // Time alone turns a shift from yesterday into a forgotten clock-out.
         interval(MINUTE_MS).pipe(startWith(0)),
       ]).pipe(
@@ -79,6 +77,24 @@ export const clockBoard$ = (
       );
     }),
   );
+
+const recentPunches$ = (database: TillDatabase, branch: Branch, today: BusinessDate) =>
+  from(firstRecentDay(database, branch, today)).pipe(
+    switchMap((first) => database.time_punches.find(punchesQuery(branch, first, today)).$),
+    map(ofRecentDays),
+  );
+
+/** However long the shop was closed. While the till has fewer days, it is the first of all: the others may still arrive. */
+async function firstRecentDay(database: TillDatabase, branch: Branch, today: BusinessDate): Promise<BusinessDate> {
+  let first = shiftBusinessDate(today, 1);
+  for (let days = 0; days < RECENT_PUNCH_DAYS; days++) {
+    const before = punchesQuery(branch, "", shiftBusinessDate(first, -1));
+    const punch = await database.time_punches.findOne({ ...before, sort: { businessDate: "desc" } }).exec();
+    if (!punch) return "";
+    first = punch.businessDate;
+  }
+  return first;
+}
 
 function ofRecentDays(punches: readonly TimePunch[]): readonly TimePunch[] {
   const days = [...new Set(punches.map(({ businessDate }) => businessDate))].sort();

@@ -76,9 +76,16 @@ describe("the board", () => {
   });
 
   test("a clock-out that was forgotten before the holidays is still missing when the shop opens again", async () => {
-    const { punch, board } = await openShop("2026-04-04 09:00");
-    await punch("Ali", "in 08:00 2026-03-18", "out 17:00 2026-03-18", "in 08:00 2026-03-19");
-    expect((await board("2026-04-04"))?.rows[0]).toMatchObject({ missing: [{ date: "2026-03-19" }] });
+    const { punch, board } = await openShop("2026-06-04 09:00");
+    const workOn = (day: string) => punch("Ali", `in 08:00 ${day}`, `out 17:00 ${day}`);
+    await workOn("2026-03-18");
+    await punch("Ali", "in 08:00 2026-03-19");
+    const missingOn = async (day: string) => (await board(day))?.rows[0]?.missing.map(({ date }) => date);
+    expect(await missingOn("2026-06-04")).toEqual(["2026-03-19"]);
+    for (let day = 4; day < 10; day++) await workOn(`2026-06-0${day}`);
+    expect(await missingOn("2026-06-09")).toEqual(["2026-03-19"]);
+    await workOn("2026-06-10");
+    expect(await missingOn("2026-06-10")).toEqual([]);
   });
 });
 
