@@ -131,14 +131,11 @@ describe("the figures of a close", () => {
     expect(["openingFloat", "notes", "deviceId"].filter((field) => field in closing)).toEqual([]);
   });
 
-  test("are withheld beyond 2,000 payments", async () => {
+  test("hold all payments of the busiest day", async () => {
     const { database, context, payment, file } = await openBranch();
-    const figures = () => firstValueFrom(dayFigures$(database, { ...context, businessDate: DAY }));
-    await database.payments.restore(Array.from({ length: 2000 }, () => payment("2026-03-10T10:00:00.000Z")));
-    expect(await figures()).toMatchObject({ capped: false, totalReceipts: 200_000 });
-    await database.payments.insert(payment("2026-03-10T10:00:00.000Z"));
-    expect((await figures()).capped).toBe(true);
-    await expect(file()).rejects.toMatchObject(refusal("VALIDATION_FAILED", { constraint: "payment_set_too_large" }));
+    await database.payments.restore(Array.from({ length: 2500 }, () => payment("2026-03-10T10:00:00.000Z")));
+    const figures = await firstValueFrom(dayFigures$(database, { ...context, businessDate: DAY }));
+    expect([figures.totalReceipts, sumsOf(await file())[0]]).toEqual([250_000, ["cash", 250_000, 0]]);
   });
 });
 

@@ -12,7 +12,6 @@ import {
 } from "#shared/business/day-closing/closing-figures.ts";
 import {
   closesItsDay,
-  DAY_PAYMENT_CEILING,
   type FiledClosing,
   type KeptClosing,
   keptClosing,
@@ -48,8 +47,7 @@ interface Days {
 
 export const oneDay = (day: BusinessDate): Days => ({ from: day, to: day });
 
-/** Asks for one payment more than `ceiling`, so that the caller can tell a full period from one that was cut short. */
-export function paymentsQuery(scope: ClosingScope, days: Days, ceiling: number): Query<"payments"> {
+export function paymentsQuery(scope: ClosingScope, days: Days): Query<"payments"> {
   const { brandId, storeId, zone } = scope;
   const { from } = businessDateRangeInZone(days.from, zone);
   const { to } = businessDateRangeInZone(days.to, zone);
@@ -57,7 +55,6 @@ export function paymentsQuery(scope: ClosingScope, days: Days, ceiling: number):
     selector: { brandId, storeId, paidAt: { $gte: from, $lt: to } },
     index: ["brandId", "storeId", "paidAt"],
     sort: { paidAt: "asc" },
-    limit: ceiling + 1,
   };
 }
 
@@ -125,23 +122,17 @@ export const closingForDay$ = (
     }),
   );
 
-export interface DayFigures extends DayTakings {
-  /** The day has more payments than were read, so none of the figures may be shown. */
-  readonly capped: boolean;
-}
-
 export const dayFigures$ = (
   database: TillDatabase,
   input: ClosingScope & {
     readonly businessDate: BusinessDate;
     readonly unlinkedRefunds?: readonly UnlinkedRefund[] | undefined;
   },
-): Observable<DayFigures> =>
+): Observable<DayTakings> =>
   paymentsOfDay$(database, input).pipe(
-    map((payments) => ({
-      ...dayTakingsOf(contributionsOf(payments), unlinkedContributionsOf(input.unlinkedRefunds), input.currencyCode),
-      capped: payments.length > DAY_PAYMENT_CEILING,
-    })),
+    map((payments) =>
+      dayTakingsOf(contributionsOf(payments), unlinkedContributionsOf(input.unlinkedRefunds), input.currencyCode),
+    ),
   );
 
 export const changesSinceClosing$ = (
@@ -174,7 +165,7 @@ export const takenAhead$ = (
 const paymentsOfDay$ = (
   database: TillDatabase,
   { businessDate, ...scope }: ClosingScope & { readonly businessDate: BusinessDate },
-) => database.payments.find(paymentsQuery(scope, oneDay(businessDate), DAY_PAYMENT_CEILING)).$;
+) => database.payments.find(paymentsQuery(scope, oneDay(businessDate))).$;
 
 /** The days before today that have a payment, even a voided one, and no close. Oldest first, however long ago. */
 export function missedDays$(
@@ -207,7 +198,7 @@ export const dayHasBooks$ = (
   { businessDate, ...scope }: ClosingScope & { readonly businessDate: BusinessDate },
 ): Observable<boolean> =>
   combineLatest([
-    database.payments.find(paymentsQuery(scope, oneDay(businessDate), 0)).$,
+    database.payments.find({ ...paymentsQuery(scope, oneDay(businessDate)), limit: 1 }).$,
     closingForDay$(database, { brandId: scope.brandId, storeId: scope.storeId, businessDate }),
   ]).pipe(map(([payments, { closing }]) => payments.length > 0 || closing !== null));
 

@@ -4,7 +4,7 @@ import {
   unlinkedContributionsOf,
   type UnlinkedRefund,
 } from "#shared/business/day-closing/closing-figures.ts";
-import { DAY_PAYMENT_CEILING, refuseAmendment, refuseClose } from "#shared/business/day-closing/closing-rules.ts";
+import { refuseAmendment, refuseClose } from "#shared/business/day-closing/closing-rules.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import { appError } from "#shared/errors.ts";
 import { amendDayClosingSchema, createDayClosingSchema } from "#shared/inputs/day-closings.ts";
@@ -44,10 +44,10 @@ export async function fileDayClosing(
 
   // The payments are part of the transaction, or one that is saved at the same moment would be in no close.
   return database.write(["day_closings", "payments"], function* ({ day_closings: closings, payments: stored }) {
-    const payments = yield* stored.find(paymentsQuery(context, day, DAY_PAYMENT_CEILING));
+    const payments = yield* stored.find(paymentsQuery(context, day));
     const filed = yield* withStandings(yield* closings.find(closingsQuery(context, day)));
     const now = nowAsDateString();
-    refuseClose(input, filed, businessDateInZone(now, zone), payments.length > DAY_PAYMENT_CEILING);
+    refuseClose(input, filed, businessDateInZone(now, zone));
     const contributions = [...contributionsOf(payments), ...unlinkedContributionsOf(input.unlinkedRefunds)];
     const lines = buildDayClosingLines(contributions, currencyCode);
     if (lines.some((line) => exceedsMoneyLimit(Math.max(line.receiptsAmount.amount, line.refundsAmount.amount)))) {

@@ -1,6 +1,10 @@
 import CalendarCheck from "lucide-react/icons/calendar-check";
 import { useState } from "react";
-import { calculateExpectedCash, calculateVariance } from "#shared/business/day-closing/closing-figures.ts";
+import {
+  calculateExpectedCash,
+  calculateVariance,
+  type DayTakings,
+} from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
@@ -9,7 +13,6 @@ import { money } from "#shared/utils/money.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import type { DayFigures } from "#ui/db/day-closing/reads.ts";
 import type { FilingInput } from "#ui/db/day-closing/writes.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
@@ -21,7 +24,7 @@ import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 interface FileDialogProps {
   readonly businessDate: BusinessDate;
   readonly isOver: boolean;
-  readonly figures: DayFigures;
+  readonly figures: DayTakings;
   readonly currencyCode: CurrencyCode;
   readonly brand: BrandDateSettings;
   readonly closing: DayClosing | null;

@@ -1,6 +1,6 @@
 import CalendarCheck from "lucide-react/icons/calendar-check";
-import OctagonX from "lucide-react/icons/octagon-x";
 import WifiOff from "lucide-react/icons/wifi-off";
+import type { DayTakings } from "#shared/business/day-closing/closing-figures.ts";
 import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -13,13 +13,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
-import {
-  booksNeedUpdate$,
-  type ClosingScope,
-  type DayFigures,
-  dayFigures$,
-  hasOtherTill$,
-} from "#ui/db/day-closing/reads.ts";
+import { booksNeedUpdate$, type ClosingScope, dayFigures$, hasOtherTill$ } from "#ui/db/day-closing/reads.ts";
 import type { FilingInput } from "#ui/db/day-closing/writes.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { MethodTable, Tile, Tiles, Warning } from "#ui/screens/day-closing/Figures.tsx";
@@ -66,14 +60,6 @@ export function OpenDay(props: OpenDayProps) {
   const needsUpdate = useStream(booksNeedUpdate$, { brandId, storeId });
 
   if (!figures) return <ScreenLoading />;
-  if (figures.capped) {
-    return (
-      <Alert variant="destructive">
-        <OctagonX />
-        {t.dayClosingBeyondCeiling}
-      </Alert>
-    );
-  }
 
   return (
     <>
@@ -133,7 +119,7 @@ function UnlinkedNotice({ state: { kind } }: { readonly state: UnlinkedRefundsSt
 
 interface CashBackCardProps {
   readonly refunds: readonly UnlinkedRefundRecord[];
-  readonly figures: DayFigures;
+  readonly figures: DayTakings;
   readonly currencyCode: CurrencyCode;
 }
 

@@ -6,8 +6,6 @@ export const dayClosing = dictionary({
     dayClosingDate: "Day",
     dayClosingTakingsTooLarge:
       "This day’s takings are too large to record. Void the mistaken payments, then close the day.",
-    dayClosingBeyondCeiling:
-      "This day has too many payments for this till to add up, so it cannot be closed here. Ask head office.",
     dayClosingStillArriving:
       "This till has not received all of the branch’s payments yet. The day can be closed once it has.",
     dayClosingNeedsUpdate:
@@ -104,8 +102,6 @@ export const dayClosing = dictionary({
     dayClosingDate: "روز",
     dayClosingTakingsTooLarge:
       "دریافتی این روز بیش از حدی است که بتوان ثبت کرد. پرداخت‌های اشتباه را باطل کنید و سپس روز را ببندید.",
-    dayClosingBeyondCeiling:
-      "پرداخت‌های این روز بیش از آن است که این صندوق جمع بزند و نمی‌توان آن را اینجا بست. با دفتر مرکزی تماس بگیرید.",
     dayClosingStillArriving:
       "این صندوق هنوز همهٔ پرداخت‌های شعبه را دریافت نکرده است. پس از دریافت آن‌ها می‌توان روز را بست.",
     dayClosingNeedsUpdate:
@@ -200,8 +196,6 @@ export const dayClosing = dictionary({
     dayClosingDate: "دن",
     dayClosingTakingsTooLarge:
       "اس دن کی وصولی اتنی زیادہ ہے کہ درج نہیں ہو سکتی۔ غلط ادائیگیاں کالعدم کریں، پھر دن بند کریں۔",
-    dayClosingBeyondCeiling:
-      "اس دن کی ادائیگیاں اتنی زیادہ ہیں کہ یہ ٹرمینل انہیں جمع نہیں کر سکتا، اس لیے دن یہاں بند نہیں ہو سکتا۔ ہیڈ آفس سے رابطہ کریں۔",
     dayClosingStillArriving: "اس ٹرمینل کو ابھی برانچ کی تمام ادائیگیاں نہیں ملیں۔ ان کے ملنے پر دن بند کیا جا سکے گا۔",
     dayClosingNeedsUpdate:
       "ہیڈ آفس کے پاس ایسی ادائیگیاں یا بند کیے گئے دن ہیں جو پروگرام کا یہ ورژن نہیں پڑھ سکتا۔ تازہ ترین ورژن انسٹال کریں۔ اس کے بعد دن بند کیا جا سکے گا۔",

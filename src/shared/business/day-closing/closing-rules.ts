@@ -2,9 +2,6 @@ import type { DayClosing } from "#shared/collections/day-closing/day-closing.sch
 import { appError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 
-/** A day with more payments than this can be neither summarised nor closed. */
-export const DAY_PAYMENT_CEILING = 2000;
-
 /** The collection accepts more, because the corrections of several tills are merged into one list. */
 const MAX_DAY_CLOSING_AMENDMENTS_PER_CLOSE = 20;
 
@@ -51,16 +48,8 @@ export function refuseClose(
   { businessDate }: { readonly businessDate: BusinessDate },
   filed: readonly FiledClosing[],
   today: BusinessDate,
-  capped: boolean,
 ): void {
   const field = "businessDate";
-  if (capped) {
-    throw appError(
-      "VALIDATION_FAILED",
-      `This day holds more than ${DAY_PAYMENT_CEILING} payments, so the day's takings cannot be stated and no close can be filed against them.`,
-      { field, constraint: "payment_set_too_large" },
-    );
-  }
   if (businessDate > today) {
     throw appError("VALIDATION_FAILED", "A day cannot be closed before it has happened.", {
       field,
