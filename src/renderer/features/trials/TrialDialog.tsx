@@ -17,7 +17,7 @@ import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
-/** Records how a fitting went, and sends the garment on. Render it to open it. */
+/** Records how a trial went, and sends the garment on. Render it to open it. */
 export function TrialDialog(props: TrialDialogProps) {
   const { garment, order, brand, onClose } = props;
   const t = useStrings();

@@ -15,7 +15,7 @@ import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
-/** The fittings that are due today, and those that nobody came to. */
+/** The trials that are due today, and those that nobody came to. */
 export function TrialsScreen() {
   const t = useStrings();
   const model = useTrials();

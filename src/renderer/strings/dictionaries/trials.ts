@@ -1,6 +1,6 @@
 import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 
-/** Fittings of a garment on the customer before it is handed over. */
+/** A customer tries a garment on before it is handed over. */
 const en = {
   navTrials: "Trials",
 
