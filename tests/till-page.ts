@@ -9,7 +9,7 @@ import { PATIENCE_MS } from "./patience.ts";
 import { type ServedPages, servePages } from "./served-pages.ts";
 
 /** What `tests/pages/till.ts` reads from its address. */
-export interface TillOptions {
+interface TillOptions {
   readonly lang?: string;
   readonly customers?: number;
 }

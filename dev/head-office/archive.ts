@@ -6,7 +6,7 @@ import type { WireDocument } from "#dev/head-office/wire.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Documents } from "#shared/registry/schemas.ts";
 
-export type Tables = Pick<Documents, CollectionName> & OwnRecords;
+type Tables = Pick<Documents, CollectionName> & OwnRecords;
 type TableName = keyof Tables;
 
 /** One write of a document, with its sequence number. */

@@ -11,13 +11,9 @@ export const isDriveFull = async (folder: string, freeBytes = freeBytesOn): Prom
   (await freeBytes(folder)) < FULL_BELOW_BYTES;
 
 /** How many bytes the drive lacks for writing this share of the database anew; 0 if it has the room. */
-export async function missingForUpgrade(
-  databaseFolder: string,
-  share: number,
-  freeBytes = freeBytesOn,
-): Promise<number> {
+export async function missingForUpgrade(databaseFolder: string, share: number): Promise<number> {
   const needed = roomToRewrite(share * (await folderBytes(databaseFolder))) + FULL_BELOW_BYTES;
-  return Math.max(0, Math.ceil(needed - (await freeBytes(databaseFolder))));
+  return Math.max(0, Math.ceil(needed - (await freeBytesOn(databaseFolder))));
 }
 
 /**

@@ -15,7 +15,7 @@ import {
 /** For how long head office must keep to a time that nothing here bears out. */
 const PATIENCE_MS = 5 * MINUTE_MS;
 
-export interface TillTime {
+interface TillTime {
   /** Absent until head office or a person has told the time once. */
   readonly clockReading?: ClockReading;
   /** This computer lost its clock while the till was off, and nobody has told the time since. */

@@ -52,17 +52,9 @@ export function FilterBar({ appliedCount, onClear, summary, children, chips }: F
 }
 
 /** A label over a figure, within a description list. */
-export function Figure({
-  label,
-  value,
-  className,
-}: {
-  readonly label: string;
-  readonly value: ReactNode;
-  readonly className?: string;
-}) {
+export function Figure({ label, value }: { readonly label: string; readonly value: ReactNode }) {
   return (
-    <div className={className}>
+    <div>
       <dt className="truncate text-xs text-muted-foreground">{label}</dt>
       <dd className="text-lg font-title">
         <Latin>{value}</Latin>

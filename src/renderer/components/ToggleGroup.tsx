@@ -45,7 +45,9 @@ const ToggleGroupContext = createContext<ToggleGroupValue>({
   orientation: "horizontal",
 });
 
-type ToggleGroupProps = PartProps<typeof KitToggleGroup<string>> & ToggleLook & Partial<ToggleGroupValue>;
+type ToggleGroupProps = Omit<PartProps<typeof KitToggleGroup<string>>, "style"> &
+  ToggleLook &
+  Partial<ToggleGroupValue>;
 
 export function ToggleGroup({
   className,
@@ -53,9 +55,8 @@ export function ToggleGroup({
   size,
   spacing = 2,
   orientation = "horizontal",
-  style,
   ...props
-}: Omit<ToggleGroupProps, "style"> & { readonly style?: CSSProperties }) {
+}: ToggleGroupProps) {
   const shared = useMemo(() => ({ variant, size, spacing, orientation }), [variant, size, spacing, orientation]);
   return (
     <ToggleGroupContext value={shared}>
@@ -65,7 +66,7 @@ export function ToggleGroup({
         data-size={size}
         data-spacing={spacing}
         orientation={orientation}
-        style={{ ...style, "--gap": `${spacing / 4}rem` } as CSSProperties}
+        style={{ "--gap": `${spacing / 4}rem` } as CSSProperties}
         className={cn(
           "flex w-fit items-center gap-(--gap) data-[orientation=vertical]:flex-col data-[orientation=vertical]:items-stretch",
           className,

@@ -27,8 +27,6 @@ interface WriteDialogProps {
   readonly onClose: () => void;
   readonly onKeyDown?: KeyboardEventHandler<HTMLFormElement>;
   readonly className?: string;
-  /** Shown above the buttons, where they cannot scroll out of sight. */
-  readonly notices?: ReactNode;
   readonly children: ReactNode;
 }
 
@@ -62,7 +60,6 @@ export function WriteDialog(props: WriteDialogProps) {
             </fieldset>
           </DialogScrollBody>
           <div className="px-group *:mb-field">
-            {props.notices}
             <ErrorRegion error={error} />
           </div>
           <FlushDialogFooter>

@@ -147,7 +147,7 @@ function labelledValues(field: AppliedField, style: MeasurementStyle): string[] 
   return [field.fieldLabel ? `${field.fieldLabel} ${first}` : first, ...others];
 }
 
-export function optionText({ label, quantity, unitLabel }: AppliedOption): string {
+function optionText({ label, quantity, unitLabel }: AppliedOption): string {
   if (quantity === 1 && !unitLabel) return label;
   return `${label} ×${formatQuantity(quantity)}${unitLabel ? ` ${unitLabel}` : ""}`;
 }

@@ -10,7 +10,7 @@ import type { CollectionSchema } from "#shared/schema/fragment.ts";
  */
 type SchemaRecord = Readonly<Record<string, Readonly<Record<string, string>>>>;
 
-export interface SchemaChange {
+interface SchemaChange {
   readonly collection: string;
   readonly version: number;
   readonly text: string;

@@ -18,7 +18,7 @@ import type { Random } from "./random.ts";
 
 export const BINS = ["bin 1", "bin 2"];
 
-export interface Scene {
+interface Scene {
   readonly db: TillDatabase;
   readonly garment: OrderDetail;
   readonly line: BusinessLine;

@@ -9,7 +9,7 @@ import { earnedSpells$ } from "#ui/db/pay/earned-spells.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-export interface EarnedTwice {
+interface EarnedTwice {
   /** Each holds the spells, two or more, that pay for one piece of work. */
   readonly cases: readonly (readonly DesignerAssignment[])[];
   readonly correctionsOf: (spellId: string) => readonly DesignerPayCorrection[];

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { type AlertActions, type AlertSnapshot, createAlertStore } from "#ui/features/alerts/alert-store.ts";
 
-const DEFAULT_POLL_MS = 300_000;
+const POLL_MS = 300_000;
 
 /** The actions are stable references until the signed-in person changes. */
 interface TillAlerts extends AlertSnapshot, AlertActions {
@@ -14,14 +14,13 @@ const TillAlertsContext = createContext<TillAlerts | null>(null);
 
 interface TillAlertsProviderProps {
   readonly userId: string | undefined;
-  readonly pollMs?: number;
   readonly children: ReactNode;
 }
 
 /** Holds the one count and view that the bell, the banner and the alerts screen share. */
-export function TillAlertsProvider({ userId, pollMs = DEFAULT_POLL_MS, children }: TillAlertsProviderProps) {
+export function TillAlertsProvider({ userId, children }: TillAlertsProviderProps) {
   const store = useMemo(() => createAlertStore(userId), [userId]);
-  useEffect(() => store.start(pollMs), [store, pollMs]);
+  useEffect(() => store.start(POLL_MS), [store]);
   const snapshot = useSyncExternalStore(store.subscribe, store.getSnapshot);
   const [bellRequest, setBellRequest] = useState(0);
   const value = useMemo(

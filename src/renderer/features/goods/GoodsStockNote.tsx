@@ -2,6 +2,7 @@ import { Fragment } from "react";
 import type { GoodsStockNote, GoodsStockNoteLine } from "#shared/business/stock/stock-note.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import { Card, CardContent, CardHeader, CardTitle } from "#ui/components/Card.tsx";
+import { goodsLineName } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
@@ -78,7 +79,7 @@ function totalOf(lines: readonly GoodsStockNoteLine[], t: Strings): string {
 function NoteLine({ line }: { readonly line: GoodsStockNoteLine }) {
   const t = useStrings();
   const { state, quantity, unit, approvedByName } = line;
-  const name = <bdi className="font-title">{lineName(line)}</bdi>;
+  const name = <bdi className="font-title">{goodsLineName(line)}</bdi>;
   const qty = <QuantityText quantity={quantity} unit={unit} />;
   if (state === "untracked") return fillNodes(t.goodsStockUntracked, { name });
   if (state === "none") return fillNodes(t.goodsStockNone, { name });
@@ -90,9 +91,6 @@ function NoteLine({ line }: { readonly line: GoodsStockNoteLine }) {
     approver: <bdi className="font-title">{approvedByName}</bdi>,
   });
 }
-
-const lineName = ({ title, sku, variantLabel }: GoodsStockNoteLine): string =>
-  [title || sku, variantLabel].filter(Boolean).join(" ");
 
 const hasMoved = ({ lines }: GoodsStockNote): boolean =>
   lines.some(({ state }) => state === "sold" || state === "put_back");

@@ -18,7 +18,9 @@ export interface StockNote {
   readonly text: ReactNode;
 }
 
-export const goodsLineName = ({ title, sku, variantId, variantLabel }: StockLine): string =>
+type NamedPiece = Partial<Pick<StockLine, "title" | "sku" | "variantId" | "variantLabel">>;
+
+export const goodsLineName = ({ title, sku, variantId, variantLabel }: NamedPiece): string =>
   [title || sku || variantId, variantLabel].filter(Boolean).join(" ");
 
 export const goodsLineAnchorId = (orderDetailId: string): string => `goods-line-${orderDetailId}`;

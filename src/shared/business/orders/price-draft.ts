@@ -19,7 +19,7 @@ import type { DraftCloth, DraftGarment } from "#shared/collections/order-draft/o
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { money } from "#shared/utils/money.ts";
 
-export interface DraftSources extends StockSources {
+interface DraftSources extends StockSources {
   readonly storeId: string;
   /** The form of the draft's business line. */
   readonly chain: AttributeChain;

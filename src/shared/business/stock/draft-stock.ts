@@ -7,15 +7,15 @@ import type {
 } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 
-export type GoodsGarment = DraftGarment & { readonly goods: DraftGoods };
-export type DraftStockCloth = DraftCloth & DraftGoods & { readonly kind: "stock" };
+type GoodsGarment = DraftGarment & { readonly goods: DraftGoods };
+type DraftStockCloth = DraftCloth & DraftGoods & { readonly kind: "stock" };
 
 type DraftLine = Pick<DraftGarment, "orderDetailId" | "goods" | "cloth">;
 
 export const isGoodsGarment = (garment: DraftGarment): garment is GoodsGarment => garment.goods !== undefined;
 
 /** The schema leaves the stock fields optional because own cloth has none. */
-export const isStockCloth = (cloth: DraftCloth | undefined): cloth is DraftStockCloth =>
+const isStockCloth = (cloth: DraftCloth | undefined): cloth is DraftStockCloth =>
   cloth?.kind === "stock" &&
   cloth.variantId !== undefined &&
   cloth.quantity !== undefined &&

@@ -21,7 +21,7 @@ import { multiplyDivide } from "#shared/utils/whole-numbers.ts";
 /** A line that leaves this much or less in stock says so. */
 export const GOODS_LOW_LEFT = 2;
 
-export type StockLineState =
+type StockLineState =
   /** Not on sale, or refused for any reason but stock. */
   | "unavailable"
   /** The stock has not been read yet. */

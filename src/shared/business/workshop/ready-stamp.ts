@@ -3,7 +3,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 
 type StampingBrand = Pick<Brand, "readyAtFrom"> | undefined;
 
-export type ReadyStamp = Pick<OrderDetail, "readyAt">;
+type ReadyStamp = Pick<OrderDetail, "readyAt">;
 
 /** Empty until head office has set `readyAtFrom`, which it does once all of the brand's terminals can stamp. */
 export const readyStampFor = (brand: StampingBrand, now: string): ReadyStamp =>
