@@ -25,6 +25,8 @@ interface ProfilePickerDialogProps {
   /** The rows in which the profile would overwrite something. With any, the dialog asks before it applies. */
   readonly replacing: (profile: CustomerProfile) => readonly string[];
   readonly hasCustomer: boolean;
+  /** What trials have changed about garments made by a measurement, by its id. */
+  readonly trialChanges?: ReadonlyMap<string, readonly string[]> | undefined;
   readonly calendar: BrandDateSettings | undefined;
   readonly zone: TradingZone | undefined;
   /** The host applies the profile and then closes the dialog. */
@@ -40,6 +42,7 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
     isUnavailable = false,
     replacing,
     hasCustomer,
+    trialChanges,
     calendar,
     zone,
     onApply,
@@ -57,9 +60,12 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
     void Promise.resolve(onApply(profile)).finally(() => setApplying(false));
   }
 
-  function measuredOn({ measurements }: CustomerProfile): string | undefined {
+  function newestOf({ measurements }: CustomerProfile) {
     const newest = liveMeasurements(measurements).at(-1);
-    return newest && calendar && zone && dayIn(calendar, zone, newest.recordedAt);
+    return {
+      measuredOn: newest && calendar && zone && dayIn(calendar, zone, newest.recordedAt),
+      changes: newest && trialChanges?.get(newest.id),
+    };
   }
 
   return (
@@ -103,7 +109,7 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
                 )
               )}
               {profiles.map((profile, index) => (
-                <ProfileCard key={profile.id} profile={profile} measuredOn={measuredOn(profile)} showsNote>
+                <ProfileCard key={profile.id} profile={profile} {...newestOf(profile)} showsNote>
                   <Button
                     variant="outline"
                     size="sm"
@@ -131,11 +137,12 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
 interface ProfileCardProps {
   readonly profile: CustomerProfile;
   readonly measuredOn?: string | undefined;
+  readonly changes?: readonly string[] | undefined;
   readonly showsNote?: boolean;
   readonly children?: ReactNode;
 }
 
-function ProfileCard({ profile, measuredOn, showsNote = false, children }: ProfileCardProps) {
+function ProfileCard({ profile, measuredOn, changes, showsNote = false, children }: ProfileCardProps) {
   const t = useStrings();
   return (
     <article className="grid grid-cols-1 gap-near rounded-card border bg-card p-field">
@@ -152,6 +159,11 @@ function ProfileCard({ profile, measuredOn, showsNote = false, children }: Profi
         </div>
         {children}
       </header>
+      {changes && (
+        <p className="text-sm text-warning">
+          {t.profileTrialChanges} <bdi>{changes.join(" · ")}</bdi>
+        </p>
+      )}
       <ProfileContent profile={profile} showsNote={showsNote} />
     </article>
   );

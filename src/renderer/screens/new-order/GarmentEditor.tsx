@@ -12,6 +12,7 @@ import { isProductionLine, offersTrial } from "#shared/business/workshop/busines
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
+import { trialChangesByMeasurement$ } from "#ui/db/customer-profiles/trial-changes.ts";
 import { setDraftClothOverride } from "#ui/db/orders/draft-cloth.ts";
 import {
   clearProfileNotices,
@@ -31,6 +32,7 @@ import { ProfilePickerDialog } from "#ui/features/profiles/ProfilePickerDialog.t
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
 import { useCustomerProfiles, useProfilePrompt } from "#ui/hooks/order-form.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { focusAddGarment } from "#ui/screens/new-order/focus.ts";
 import { trialDayErrorOf } from "#ui/screens/new-order/OrderDetails.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
@@ -156,6 +158,11 @@ function useProfiles({ model, selected, chain, businessLine }: GarmentEditorProp
   const { garment, result } = selected;
   const lineId = garment.orderDetailId;
   const { profiles, failed } = useCustomerProfiles(customerId, businessLine);
+  const trialChanges = useTolerantStream(
+    "the trials of earlier garments",
+    trialChangesByMeasurement$,
+    customerId && profiles.length > 0 && { brandId: brand.id, customerId },
+  );
   const prompt = useProfilePrompt(businessLine);
   const [open, setOpen] = useState<"picker" | "save">();
 
@@ -221,6 +228,7 @@ function useProfiles({ model, selected, chain, businessLine }: GarmentEditorProp
           isUnavailable={failed}
           replacing={(profile) => rowsReplacedBy(profile, garment.entries, chain)}
           hasCustomer={customerId !== undefined}
+          trialChanges={trialChanges}
           calendar={brand}
           zone={zone}
           onApply={applyChosenProfile}

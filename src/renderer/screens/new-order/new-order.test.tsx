@@ -6,7 +6,7 @@ import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-dat
 import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
-import { createCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
+import { createCustomerProfile, updateCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import {
   addConfiguredGarment,
@@ -301,6 +301,30 @@ test("a new garment's first field takes the keys, once the offer of saved measur
     await click(answer);
     await vi.waitFor(() => expect(document.activeElement?.getAttribute("role")).toBe("radio"));
   }
+});
+
+test("saved measurements say what a trial changed about the garment made by them, until the customer is measured again", async () => {
+  const { database, context, draftId, click } = await openScreen("mens");
+  const { brandId, actor } = context;
+  const chest = { fieldId: "chest", groupId: "sizes", groupLabel: "Sizes", inputType: "NUMBER" } as const;
+  const owner = { customerId: CUSTOMER_ID, businessLine: "mens" } as const;
+  const values = [{ ...chest, numberValue: 96 }];
+  const saved = await createCustomerProfile(database, context, { ...owner, label: "Eid", values });
+  const at = "2026-05-01T08:00:00.000Z";
+  const trial = { at, byId: "u", byName: "Ali", outcome: "changes", note: "Waist 2 cm in" } as const;
+  await database.orders.insert(documentFor("orders", { ...owner, brandId, id: "earlier", createdAt: at }));
+  for (const id of ["shirt", "coat"]) {
+    const sourceProfileMeasurementId = saved.measurements[0]?.id;
+    const garment = { brandId, id, orderId: "earlier", sourceProfileMeasurementId, trials: [{ ...trial, id }] };
+    await database.order_details.insert(documentFor("order_details", garment));
+  }
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  await click(WORDS.orderAddGarment);
+  await click(WORDS.profileUse);
+  await untilShown(`${WORDS.profileTrialChanges} Waist 2 cm in`);
+  const again = { values: [{ ...chest, numberValue: 94 }] };
+  await act(() => updateCustomerProfile(database, saved.id, saved.version, again, actor));
+  await vi.waitFor(() => expect(dialog()?.textContent).not.toContain(WORDS.profileTrialChanges));
 });
 
 test("a length is asked for, and can be changed on the order", async () => {
