@@ -101,15 +101,14 @@ function roster$(database: TillDatabase, { brandId, designerId, ...scope }: Ledg
     wagePlaces$(database, brandId),
     leftOut$(database, { brandId, storeId: scope.storeId }, "users"),
   ]).pipe(
-    map(([users, adjustments, { rows, capped }, leftOut = []]) => {
+    map(([users, adjustments, places, leftOut = []]) => {
       const isListed = (id: string) => !designerId || id === designerId;
       const isReadable = ({ id }: User) => !leftOut.includes(id);
       const listed = users.filter(({ id }) => isListed(id));
       const unreadable = listed.filter((user) => !isReadable(user) && stationedAt(user, scope.storeId));
       const known = new Set(users.map(({ id }) => id));
       return {
-        roster: payoutRosterFor(listed.filter(isReadable), adjustments, capped ? [] : rows, scope),
-        beyondCeiling: capped,
+        roster: payoutRosterFor(listed.filter(isReadable), adjustments, places, scope),
         unreadable,
         lacksPeople: unreadable.length > 0 || leftOut.some((id) => isListed(id) && !known.has(id)),
       };

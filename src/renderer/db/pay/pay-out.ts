@@ -105,11 +105,6 @@ async function readBalance(database: TillDatabase, designerId: string, scope: Le
     const message = "This terminal has not yet received all work and payouts, so what is owed cannot be stated.";
     throw fieldRefusal("storeId", "ledger_not_received", message);
   }
-  if (ledger.beyondCeiling) {
-    const message =
-      "This brand holds more ledger rows than a terminal can read in one go, so what an artisan is owed cannot be stated and no payout can be recorded against it.";
-    throw fieldRefusal("storeId", "ledger_set_too_large", message);
-  }
   if (ledger.unreadable.some(({ id }) => id === designerId)) {
     const message =
       "Only a newer version of this terminal can read this person's record, so what they are owed cannot be stated.";

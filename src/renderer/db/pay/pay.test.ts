@@ -177,20 +177,11 @@ describe("the ledger", () => {
     await addMany("designer_pay_corrections", 20_001, { ...ofZahra, type: "deduction", amount: toman(1) });
     await addMany("designer_payments", 20_001, { ...ofZahra, amount: toman(3), paidAt: NOW });
     const january = { year: 1404, month: 11, calendarSystem: "jalali" } as const;
+    await addMany("wage_places", 2001, { kind: "brand_choice", choice: "till" });
     await addMany("salary_adjustments", 6001, { designerId: "sara", type: "bonus", amount: toman(1), ...january });
     expect((await ledger())?.balances).toMatchObject([{ owed: toman(20_001) }, { owed: toman(6901) }]);
     await pay(20_001);
     expect((await zahra())?.owed).toEqual(toman(0));
-  });
-
-  test("with more wage places than can be read, nobody is paid", async () => {
-    const { add, addMany, ledger, pay } = await open();
-    const place = { kind: "brand_choice", choice: "till" } as const;
-    await addMany("wage_places", 2000, place);
-    await add("wage_places", { ...place, brandId: "other" });
-    expect((await ledger())?.beyondCeiling).toBe(false);
-    await add("wage_places", place);
-    expect(await refusalOf(pay(1))).toBe("ledger_set_too_large");
   });
 
   test("a long read reports its progress, and counts every spell once", async () => {

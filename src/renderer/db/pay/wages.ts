@@ -7,8 +7,6 @@ import {
 } from "#shared/business/pay/salary-accrual.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-const WAGE_PLACE_READ_LIMIT = 2000;
-
 /** Emits the brand's adjustments, or one person's, cancelled ones included. */
 export const salaryAdjustments$ = (database: TillDatabase, brandId: string, designerId?: string) =>
   database.salary_adjustments.find({
@@ -17,16 +15,8 @@ export const salaryAdjustments$ = (database: TillDatabase, brandId: string, desi
     sort: { designerId: "asc", year: "asc", month: "asc" },
   }).$;
 
-/** When `capped`, no figure may be computed from the rows. */
 export const wagePlaces$ = (database: TillDatabase, brandId: string) =>
-  database.wage_places
-    .find({
-      selector: { brandId },
-      index: ["brandId", "from"],
-      sort: { from: "asc" },
-      limit: WAGE_PLACE_READ_LIMIT + 1,
-    })
-    .$.pipe(map((rows) => ({ rows, capped: rows.length > WAGE_PLACE_READ_LIMIT })));
+  database.wage_places.find({ selector: { brandId }, index: ["brandId", "from"], sort: { from: "asc" } }).$;
 
 interface AccrualInput extends AccrualBasis {
   readonly brandId: string;

@@ -53,7 +53,6 @@ function MyPay({ desk }: { readonly desk: PayDesk }) {
       </>
     );
   }
-  if (ledger.beyondCeiling) return <Problem text={t.payoutsBeyondCeiling} />;
   if (ledger.lacksPeople) return <Problem text={t.payPersonNeedsUpdate} />;
   const here = ledger.balances.find(({ salaried }) => salaried);
   const [elsewhere] = ledger.paidElsewhere;

@@ -410,18 +410,6 @@ test("the record pages its work, and starts again when an outcome is chosen", as
   expect(all("[data-slot=owed]")).toEqual([]);
 });
 
-test("beyond a ceiling no figure is shown and nobody can be paid, but the history stays", async () => {
-  const office = await openPayOffice();
-  await office.work(500);
-  await office.paid(100);
-  await office.addMany("wage_places", 2001, { kind: "brand_choice", choice: "till" });
-  show(<PayoutsScreen />, office);
-  await shows(WORDS.payoutsBeyondCeiling);
-  expect(amountsIn(`[data-slot=figures], ${BALANCES}`)).toEqual([[], []]);
-  expect(button(fill(WORDS.staffPayName, { name: "Zahra" }))).toBeUndefined();
-  await showsAmounts("#payouts-history tbody tr", [[100]]);
-});
-
 test("a period with more work than can be read shows none of it", { timeout: 60_000 }, async () => {
   const office = await openPayOffice();
   const spell = { storeId: office.context.storeId, designerId: "zahra", endedAt: new Date().toISOString() };

@@ -11,8 +11,6 @@ const en = {
   payoutsArtisansHere: "People paid at this branch",
   payoutsBranchOnly: "Work and payouts at this branch only, since the beginning.",
   payoutsWageCaption: "A month’s wage is added on its last day, for the days that this branch’s till pays.",
-  payoutsBeyondCeiling:
-    "There are more pay records than a till can add up, so no figure is shown and nobody can be paid here. Use the dashboard.",
   errorPayoutInFuture: "A payout cannot be dated after today.",
   payTwiceTitle: "The same work was earned twice",
   payTwiceHelp:
@@ -93,8 +91,6 @@ const fa: Translated<typeof en> = {
   payoutsArtisansHere: "دستمزدبگیران این شعبه",
   payoutsBranchOnly: "فقط کار و پرداخت‌های همین شعبه، از آغاز تا امروز.",
   payoutsWageCaption: "حقوق هر ماه در روز آخر آن اضافه می‌شود، برای روزهایی که صندوق این شعبه می‌پردازد.",
-  payoutsBeyondCeiling:
-    "سوابق دستمزد بیش از آن است که صندوق بتواند جمع بزند، پس رقمی نشان داده نمی‌شود و اینجا نمی‌توان پرداخت کرد. از پنل مدیریت استفاده کنید.",
   errorPayoutInFuture: "تاریخ پرداخت نمی‌تواند بعد از امروز باشد.",
   payTwiceTitle: "دستمزد یک کار دو بار ثبت شده است",
   payTwiceHelp:
@@ -173,8 +169,6 @@ const ur: Translated<typeof en> = {
   payoutsArtisansHere: "اس برانچ سے اجرت لینے والے",
   payoutsBranchOnly: "صرف اسی برانچ کا کام اور ادائیگیاں، شروع سے اب تک۔",
   payoutsWageCaption: "ہر مہینے کی تنخواہ اس کے آخری دن شامل ہوتی ہے، ان دنوں کی جو اس برانچ کا ٹرمینل ادا کرتا ہے۔",
-  payoutsBeyondCeiling:
-    "اجرت کے ریکارڈ اتنے ہیں کہ ٹرمینل انہیں جمع نہیں کر سکتا، اس لیے کوئی رقم نہیں دکھائی جا رہی اور یہاں ادائیگی نہیں ہو سکتی۔ ڈیش بورڈ استعمال کریں۔",
   errorPayoutInFuture: "ادائیگی کی تاریخ آج کے بعد کی نہیں ہو سکتی۔",
   payTwiceTitle: "ایک ہی کام کی اجرت دو بار درج ہوئی ہے",
   payTwiceHelp:

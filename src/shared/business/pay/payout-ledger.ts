@@ -33,8 +33,6 @@ export interface PayoutLedger {
   readonly totalSalaryAccrued: Money;
   readonly artisansOwed: number;
   readonly artisansHere: number;
-  /** An input exceeded its limit, so no figure may be shown or acted on. */
-  readonly beyondCeiling: boolean;
   readonly paidElsewhere: readonly PaidElsewhereRow[];
   /** Only a newer till can read some people's records. No figure includes them. */
   readonly lacksPeople: boolean;
@@ -49,14 +47,13 @@ interface LedgerInputs extends Partial<Pick<PayoutLedger, "lacksPeople" | "unrea
   readonly payouts: readonly DesignerPayment[];
   readonly corrections: readonly DesignerPayCorrection[];
   readonly currencyCode: CurrencyCode;
-  readonly beyondCeiling: boolean;
   /** Also lists people who have left and are settled. */
   readonly listsEverybody: boolean;
 }
 
 export const isLivePayout = ({ cancelledAt }: Pick<DesignerPayment, "cancelledAt">): boolean => !cancelledAt;
 
-export function composeLedger({ roster, currencyCode, beyondCeiling, ...inputs }: LedgerInputs): PayoutLedger {
+export function composeLedger({ roster, currencyCode, ...inputs }: LedgerInputs): PayoutLedger {
   const payoutsOf = byPerson(inputs.payouts.filter(isLivePayout));
   const correctionsOf = byPerson(inputs.corrections);
 
@@ -77,7 +74,6 @@ export function composeLedger({ roster, currencyCode, beyondCeiling, ...inputs }
     totalSalaryAccrued: totalOf(balances, "salaryAccrued", currencyCode),
     artisansOwed: owing.length,
     artisansHere: balances.filter(isHere).length,
-    beyondCeiling,
     paidElsewhere: [...roster.paidElsewhere].sort(byName),
     lacksPeople: inputs.lacksPeople ?? false,
     unreadable: inputs.unreadable ?? [],

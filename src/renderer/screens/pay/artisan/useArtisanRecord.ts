@@ -63,6 +63,6 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
     earned: spells ? earnedBySpells(spells, correctionsOf, currencyCode) : undefined,
     payouts,
     hasArrived,
-    owed: ledger?.beyondCeiling ? undefined : ledger?.balances.find(({ user }) => user.id === designerId)?.owed,
+    owed: ledger?.balances.find(({ user }) => user.id === designerId)?.owed,
   };
 }

@@ -4,7 +4,6 @@ import { isOwed, type PayoutBalance } from "#shared/business/pay/payout-ledger.t
 import type { PaidElsewhereRow } from "#shared/business/pay/payout-roster.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { isSalariedStaffRole } from "#shared/constants/roles.ts";
-import type { Money } from "#shared/utils/money.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { TableCell, TableHead, TableRow } from "#ui/components/Table.tsx";
@@ -26,8 +25,6 @@ export interface BalanceActions {
 }
 
 interface BalanceTableProps extends BalanceActions {
-  /** `false` beyond the ledger's ceiling, where no figure is shown and nobody is paid. */
-  readonly isStated: boolean;
   readonly balances: readonly PayoutBalance[];
   readonly unreadable: readonly User[];
   readonly paidElsewhere: readonly PaidElsewhereRow[];
@@ -38,7 +35,7 @@ interface LeaveProps {
   readonly onMarkLeave: BalanceActions["onMarkLeave"] | undefined;
 }
 
-interface BalanceRowProps extends LeaveProps, Pick<BalanceTableProps, "isStated" | "ownId" | "onPay"> {
+interface BalanceRowProps extends LeaveProps, Pick<BalanceTableProps, "ownId" | "onPay"> {
   readonly balance: PayoutBalance;
   readonly mayOpenRecord: boolean;
 }
@@ -83,23 +80,30 @@ export function BalanceTable(props: BalanceTableProps) {
 }
 
 const BalanceRow = memo(function BalanceRow(props: BalanceRowProps) {
-  const { balance, isStated, mayOpenRecord, ownId, onPay, onMarkLeave } = props;
+  const { balance, mayOpenRecord, ownId, onPay, onMarkLeave } = props;
   const t = useStrings();
   const { user, salaried } = balance;
-  const figure = (money: Money | undefined) => <Amount money={isStated ? money : undefined} />;
   return (
     <LinkedRow>
       <PersonCell user={user} isLinked={mayOpenRecord && !isSalariedStaffRole(user.role)} />
-      <TableCell className={DETAIL_CELL}>{figure(balance.commissionEarned)}</TableCell>
-      <TableCell className={DETAIL_CELL}>{figure(salaried ? balance.salaryAccrued : undefined)}</TableCell>
-      <TableCell className={DETAIL_CELL}>{figure(balance.paidOut)}</TableCell>
-      <TableCell className="text-right">{figure(balance.owed)}</TableCell>
+      <TableCell className={DETAIL_CELL}>
+        <Amount money={balance.commissionEarned} />
+      </TableCell>
+      <TableCell className={DETAIL_CELL}>
+        <Amount money={salaried ? balance.salaryAccrued : undefined} />
+      </TableCell>
+      <TableCell className={DETAIL_CELL}>
+        <Amount money={balance.paidOut} />
+      </TableCell>
+      <TableCell className="text-right">
+        <Amount money={balance.owed} />
+      </TableCell>
       <TableCell>
         <div className="flex items-center justify-end gap-near">
           <LeaveButton user={user} onMarkLeave={onMarkLeave} />
           <div className="flex min-w-20 justify-end">
-            {isStated && !isOwed(balance) && <Badge variant="success">{t.payoutsSettled}</Badge>}
-            {isStated && isOwed(balance) && user.id !== ownId && (
+            {!isOwed(balance) && <Badge variant="success">{t.payoutsSettled}</Badge>}
+            {isOwed(balance) && user.id !== ownId && (
               <Button
                 variant="outline"
                 size="sm"

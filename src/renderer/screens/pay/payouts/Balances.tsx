@@ -81,13 +81,7 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
       ) : (
         <div className="flex flex-col gap-near">
           <Caption>{t.staffSortedNote}</Caption>
-          <BalanceTable
-            balances={balances}
-            unreadable={unreadable}
-            paidElsewhere={paidElsewhere}
-            isStated={!ledger.beyondCeiling}
-            {...actions}
-          />
+          <BalanceTable balances={balances} unreadable={unreadable} paidElsewhere={paidElsewhere} {...actions} />
           <Caption>{t.staffDashNote}</Caption>
         </div>
       )}

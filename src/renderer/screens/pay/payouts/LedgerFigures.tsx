@@ -7,27 +7,26 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null | undefined }) {
   const t = useStrings();
-  const stated = ledger && !ledger.beyondCeiling ? ledger : undefined;
   const hasWages = ledger?.balances.some(({ salaried }) => salaried) ?? false;
-  const unpaid = stated && unpaidByKind(stated);
+  const unpaid = ledger && unpaidByKind(ledger);
   return (
     <div className="flex flex-col gap-near">
       <Tiles busy={!ledger}>
-        <Fact label={t.payoutsEarnedTotal} value={<Amount money={stated?.totalEarned} />} />
-        {stated && stated.totalSalaryAccrued.amount !== 0 && (
-          <Fact label={t.payoutsWageTotal} value={<Amount money={stated.totalSalaryAccrued} />} />
+        <Fact label={t.payoutsEarnedTotal} value={<Amount money={ledger?.totalEarned} />} />
+        {ledger && ledger.totalSalaryAccrued.amount !== 0 && (
+          <Fact label={t.payoutsWageTotal} value={<Amount money={ledger.totalSalaryAccrued} />} />
         )}
-        <Fact label={t.payoutsPaidTotal} value={<Amount money={stated?.totalPaidOut} />} />
-        <Fact label={t.payoutsOwedNow} value={<Amount money={stated?.totalOwed} />} />
+        <Fact label={t.payoutsPaidTotal} value={<Amount money={ledger?.totalPaidOut} />} />
+        <Fact label={t.payoutsOwedNow} value={<Amount money={ledger?.totalOwed} />} />
         {unpaid && hasWages && <Fact label={t.staffUnpaidWage} value={<Amount money={unpaid.wage} />} />}
-        <Fact label={t.payoutsArtisansOwed} value={<Count value={stated?.artisansOwed} />} />
+        <Fact label={t.payoutsArtisansOwed} value={<Count value={ledger?.artisansOwed} />} />
         <Fact label={t.payoutsArtisansHere} value={<Count value={ledger?.artisansHere} />} />
       </Tiles>
       <div className="flex flex-wrap gap-x-group">
-        {stated && unpaid && unpaid.wage.amount > 0 && (
+        {ledger && unpaid && unpaid.wage.amount > 0 && (
           <Caption>
             <MoneyText money={unpaid.perGarment} /> {t.staffPerGarment} + <MoneyText money={unpaid.wage} />{" "}
-            {t.staffWages} = <MoneyText money={stated.totalOwed} />
+            {t.staffWages} = <MoneyText money={ledger.totalOwed} />
           </Caption>
         )}
         <Caption>{t.payoutsBranchOnly}</Caption>
@@ -35,7 +34,6 @@ export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null
       </div>
       {ledger === null && <StillReceiving />}
       {ledger?.lacksPeople && <Problem text={t.payLedgerLacksPeople} />}
-      {ledger?.beyondCeiling && <Problem text={t.payoutsBeyondCeiling} />}
     </div>
   );
 }

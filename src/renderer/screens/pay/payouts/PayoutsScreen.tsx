@@ -50,7 +50,7 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
         <div className="mx-auto flex max-w-6xl flex-col gap-group">
           <LedgerFigures ledger={ledger} />
           {ledger === undefined && <LedgerProgress desk={desk} />}
-          {ledger && !ledger.beyondCeiling && <EarnedTwice desk={desk} />}
+          {ledger && <EarnedTwice desk={desk} />}
           <DoneRegion text={done} />
           <Tables desk={desk} ledger={ledger} onOpen={open} />
         </div>
