@@ -1,10 +1,7 @@
 import Check from "lucide-react/icons/check";
 import ReceiptText from "lucide-react/icons/receipt-text";
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import { log } from "#bridge/page/client.ts";
-import type { CurrencyCode } from "#shared/constants/currencies.ts";
-import { type Money, money } from "#shared/utils/money.ts";
-import { shortReason } from "#shared/utils/unknown-values.ts";
+import { type KeyboardEvent, type ReactNode, useEffect, useState } from "react";
+import { money } from "#shared/utils/money.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -19,48 +16,26 @@ import {
   DialogTitle,
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
-import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
+import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
-import type { PartialSave, TenderRow } from "#ui/db/payments/outcome.ts";
 import { hideChangeDue } from "#ui/features/payments/change-due.tsx";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
-import {
-  afterPartialSave,
-  followBalance,
-  openForm,
-  type PaymentFigures,
-  paymentFigures,
-  type PaymentTerms,
-  tendersOf,
-} from "#ui/features/payments/payment-form.ts";
 import { PaymentBill, type PaymentSummary } from "#ui/features/payments/PaymentBill.tsx";
 import { confirmLabel } from "#ui/features/payments/tender-rows.ts";
 import { Tenders } from "#ui/features/payments/Tenders.tsx";
+import { type PaymentFormInputs, type PaymentFormModel, usePaymentForm } from "#ui/features/payments/usePaymentForm.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 
-export interface PaymentDialogProps extends PaymentTerms {
-  readonly open: boolean;
+export interface PaymentDialogProps extends PaymentFormInputs {
   readonly onOpenChange: (open: boolean) => void;
   readonly summary: PaymentSummary;
-  readonly currencyCode: CurrencyCode;
   readonly confirmText?: string | undefined;
-  readonly saving: boolean;
   readonly error?: string | undefined;
-  /** Head office has revoked this till, so it could number neither the order nor a receipt. */
-  readonly isRevoked: boolean;
   /** What the cashier should know first. It stops nothing. */
   readonly warning?: string | undefined;
-  /**
-   * No tenders: the order is taken unpaid. Resolve with a `PartialSave` to keep the rest on screen. Once all are saved,
-   * pass `change` to `showChangeDue`.
-   */
-  readonly onConfirm: (
-    tenders: TenderRow[],
-    change: Money | undefined,
-  ) => Promise<PartialSave | undefined | void> | void;
 }
 
 /** Collects the tenders of one visit. The caller records them and closes the dialog. */
@@ -84,34 +59,9 @@ export function PaymentDialog(props: PaymentDialogProps) {
 
 function PaymentForm(props: PaymentDialogProps) {
   const t = useStrings();
-  const { mode, open, saving, balanceDue, currencyCode, canTakePayment, isRevoked } = props;
-  const [dueAtFirst] = useState(balanceDue);
-  const [held, change] = useState(() => openForm(props));
-  // Once the payment is written, the balance drops.
-  const state = open && !saving ? followBalance(held, props) : held;
-  if (state !== held) change(state);
-  const refusals = useMoneyRefusals();
-  const isConfirming = useRef(false);
-  const ownFigures = paymentFigures(state, props);
-  const isBlocked = isRevoked || ownFigures.isBlocked || (state.payNow && refusals.anyRefused);
-  const figures = { ...ownFigures, isBlocked };
-  const isFree = mode === "checkout" && balanceDue === 0 && !state.payNow;
-
-  async function confirm() {
-    if (isConfirming.current || !open || saving || figures.isBlocked) return;
-    isConfirming.current = true;
-    change((current) => ({ ...current, partial: undefined }));
-    try {
-      const { changeDue } = figures;
-      const moneyBack = changeDue === undefined ? undefined : money(changeDue, currencyCode);
-      const partial = await props.onConfirm(tendersOf(figures), moneyBack);
-      if (partial) change((current) => afterPartialSave(current, partial));
-    } catch (error) {
-      log.warn("payments", "a payment confirm rejected", { reason: shortReason(error) });
-    } finally {
-      isConfirming.current = false;
-    }
-  }
+  const { mode, saving, balanceDue, currencyCode, canTakePayment } = props;
+  const form = usePaymentForm(props);
+  const { state, change, figures, isFree, confirm } = form;
 
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== "Enter") return;
@@ -149,27 +99,13 @@ function PaymentForm(props: PaymentDialogProps) {
               )}
               {!canTakePayment && !isFree && <Alert role="status">{t.paymentNoCapability}</Alert>}
               {state.payNow && (
-                <MoneyRefusalScope refusals={refusals}>
+                <MoneyRefusalScope refusals={form.refusals}>
                   <Tenders {...{ state, change, figures, currencyCode }} terms={props} disabled={saving} />
                 </MoneyRefusalScope>
               )}
             </DialogScrollBody>
             <DialogMessage className="grid gap-near px-screen pb-field">
-              {/* Once the payment is written the balance drops, and the tenders would read as too much. */}
-              {open && !saving && <BlockingMessages figures={figures} />}
-              {/* By a new price, or by a payment at another till. What was saved here is listed below. */}
-              {open && !saving && !state.partial && balanceDue !== dueAtFirst && (
-                <Message tone="warning">
-                  {fill(t.paymentDueChanged, {
-                    before: formatMoney(money(dueAtFirst, currencyCode)),
-                    now: formatMoney(money(balanceDue, currencyCode)),
-                  })}
-                </Message>
-              )}
-              {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
-              {isRevoked && <Message tone="destructive">{t.syncDeviceRevoked}</Message>}
-              {props.warning && <Message tone="warning">{props.warning}</Message>}
-              {props.error && <Message tone="destructive">{props.error}</Message>}
+              <PaymentMessages {...props} form={form} />
             </DialogMessage>
           </div>
         </div>
@@ -224,14 +160,30 @@ function PayWhen({ payNow, onChange, saving, canTakePayment }: PayWhenProps) {
   );
 }
 
-function BlockingMessages({ figures }: { readonly figures: PaymentFigures }) {
+function PaymentMessages(props: PaymentDialogProps & { readonly form: PaymentFormModel }) {
   const t = useStrings();
+  const { open, saving, balanceDue, currencyCode } = props;
+  const { state, figures, dueAtFirst } = props.form;
+  const amount = (minorUnits: number) => formatMoney(money(minorUnits, currencyCode));
+  // Once the payment is written the balance drops, and the tenders would read as too much.
+  const isOpen = open && !saving;
+  // By a new price, or by a payment at another till. What was saved here is listed below.
+  const hasDueChanged = isOpen && !state.partial && balanceDue !== dueAtFirst;
   return (
     <>
-      {figures.isAmountMissing && <Message tone="warning">{t.paymentNeedsAmount}</Message>}
-      {figures.isOverBalance && <Message tone="destructive">{t.paymentTooMuch}</Message>}
-      {figures.isTooLarge && <Message tone="destructive">{t.paymentTooLarge}</Message>}
-      {figures.isCashShort && <Message tone="warning">{t.paymentCashShort}</Message>}
+      {isOpen && figures.isAmountMissing && <Message tone="warning">{t.paymentNeedsAmount}</Message>}
+      {isOpen && figures.isOverBalance && <Message tone="destructive">{t.paymentTooMuch}</Message>}
+      {isOpen && figures.isTooLarge && <Message tone="destructive">{t.paymentTooLarge}</Message>}
+      {isOpen && figures.isCashShort && <Message tone="warning">{t.paymentCashShort}</Message>}
+      {hasDueChanged && (
+        <Message tone="warning">
+          {fill(t.paymentDueChanged, { before: amount(dueAtFirst), now: amount(balanceDue) })}
+        </Message>
+      )}
+      {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
+      {props.isRevoked && <Message tone="destructive">{t.syncDeviceRevoked}</Message>}
+      {props.warning && <Message tone="warning">{props.warning}</Message>}
+      {props.error && <Message tone="destructive">{props.error}</Message>}
     </>
   );
 }
