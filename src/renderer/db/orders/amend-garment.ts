@@ -73,8 +73,7 @@ export interface GarmentEdit extends GarmentDraft {
 
 export type AmendOutcome =
   | FailedRun
-  /** `addedId` is the id of a garment that is new. */
-  | { readonly kind: "saved"; readonly addedId?: string }
+  | { readonly kind: "saved" }
   | { readonly kind: "blocked"; readonly issues: readonly GarmentIssue[] }
   | { readonly kind: "would_drop"; readonly dropped: readonly DroppedOption[] }
   | { readonly kind: "cloth_blocked"; readonly issues: readonly StockIssue[] };
@@ -226,7 +225,7 @@ export async function addGarment(
         yield* settleOrder(books, orderId, context);
       },
     });
-    return failureOf(run) ?? { kind: "saved", addedId: garment.id };
+    return failureOf(run) ?? SAVED;
   }
   await database.write(BOOKS_AND_DESIGNS, function* (books) {
     refuseAddition(requireOrder(yield* books.orders.get(orderId), orderId));
@@ -234,7 +233,7 @@ export async function addGarment(
     yield* appendGarmentDesign(books.garment_designs, design);
     yield* settleOrder(books, orderId, context);
   });
-  return { kind: "saved", addedId: garment.id };
+  return SAVED;
 }
 
 /** `null` takes the cloth off. With `opened`, cloth that another till has changed since is a `WRITE_CONFLICT`. */

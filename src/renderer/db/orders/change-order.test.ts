@@ -271,14 +271,14 @@ describe("a garment's new drawing", () => {
     const { database, changes, drawings } = await openDrawnOrder();
     const write = database.write.bind(database);
     vi.spyOn(database, "write").mockImplementationOnce(write).mockRejectedValue(new Error("The power is gone."));
-    expect(await changes[change]()).toMatchObject({ kind: "saved" });
+    expect(await changes[change]()).toEqual({ kind: "saved" });
     expect(await drawings()).toEqual(["drawn for 104"]);
   });
 
   test("is stored also when the garment and its cloth could not be written at once", async () => {
     const { database, changes, drawings } = await openDrawnOrder();
     vi.spyOn(database, "write").mockRejectedValueOnce(new Error("The disk was busy."));
-    expect(await changes["added with cloth"]()).toMatchObject({ kind: "saved" });
+    expect(await changes["added with cloth"]()).toEqual({ kind: "saved" });
     expect(await drawings()).toEqual(["drawn for 104"]);
   });
 
@@ -291,7 +291,7 @@ describe("a garment's new drawing", () => {
 
   test.each(CHANGES)("does not stop a garment from being %s when the store refuses it", async (change) => {
     const { changes, drawings, measured } = await openDrawnOrder(() => "short");
-    expect(await changes[change]()).toMatchObject({ kind: "saved" });
+    expect(await changes[change]()).toEqual({ kind: "saved" });
     expect([await drawings(), await measured()]).toEqual([[], true]);
   });
 });

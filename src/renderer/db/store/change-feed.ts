@@ -3,8 +3,12 @@ import { toAppError } from "#shared/errors.ts";
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import type { Change } from "#ui/db/store/write-scope.ts";
 
-/** A change with the number of the transaction that made it (see `Committed`). */
-export type CommittedChange = Change & { readonly order: number };
+export type CommittedChange = Change & {
+  /** The number of the transaction that made it (see `Committed`). */
+  readonly order: number;
+  /** It came from head office. */
+  readonly isReplicated: boolean;
+};
 
 type Listener = (changes: readonly CommittedChange[]) => void;
 
@@ -20,9 +24,10 @@ export class ChangeFeed {
   publish(changes: readonly Change[], order: number, { isReplicated = false } = {}): void {
     for (const change of changes) {
       if (!this.#listeners.get(change.collection)?.size) continue;
+      const committed = { ...change, order, isReplicated };
       const waiting = this.#waiting.get(change.collection);
-      if (waiting) waiting.push({ ...change, order });
-      else this.#waiting.set(change.collection, [{ ...change, order }]);
+      if (waiting) waiting.push(committed);
+      else this.#waiting.set(change.collection, [committed]);
     }
     if (isReplicated) this.#timer ??= setTimeout(() => this.flush([...this.#waiting.keys()]), REPLICATED_FLUSH_MS);
     // This also delivers the waiting replicated changes of these collections, which keeps the order.

@@ -1,6 +1,7 @@
 import { filter, firstValueFrom, of, tap, timeout } from "rxjs";
 import type { PrintJob } from "#bridge/print-job.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
+import { forgetOldTickets } from "#ui/db/orders/old-tickets.ts";
 import { lacksPayments, type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
 import { pullCollections } from "#ui/db/replication/pull-collections.ts";
 import { returnsByOrder } from "#ui/db/returns/online-reads.ts";
@@ -25,7 +26,15 @@ export async function printOrderRequest(till: PrintingTill, request: PrintReques
   await pullCollections(till.database, ["fiscal_invoices"]);
   const composed = await composeFor(till, view, request);
   if (!composed) return notPrinted("INTERNAL_ERROR", "The document could not be composed.");
-  return "ok" in composed ? composed : sendJob(composed, false);
+  if ("ok" in composed) return composed;
+  const outcome = await sendJob(composed, false);
+  if (outcome.ok) forgetOldTickets(till.database, ticketsOf(view, request));
+  return outcome;
+}
+
+function ticketsOf({ garments }: OrderView, { kind, orderDetailId = "" }: PrintRequest): readonly string[] {
+  if (kind === "order_bundle") return garments.map(({ id }) => id);
+  return kind === "garment_ticket" ? [orderDetailId] : [];
 }
 
 /** Without all its payments, an order is returned only at the end of the wait. */

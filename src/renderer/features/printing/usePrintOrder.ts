@@ -2,7 +2,9 @@ import { hasDesignerTicket } from "#shared/business/workshop/business-line-workf
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
+import { forgetOldTickets, noteOldTickets } from "#ui/db/orders/old-tickets.ts";
 import { type OrderView, readOrderView } from "#ui/db/orders/order-view.ts";
 import {
   draftContextFor,
@@ -28,6 +30,7 @@ export type OrderPrinter = ReturnType<typeof usePrintOrder>;
 /** Prints the papers of an order or a draft. Disable the controls while `printing` or `halted`, and show `failure`. */
 export function usePrintOrder(brand: Brand | undefined) {
   const { print, ...state } = usePrinter(brand);
+  const { database } = useBoot();
   return {
     ...state,
 
@@ -36,10 +39,15 @@ export function usePrintOrder(brand: Brand | undefined) {
       print(async (till) => composeOrderBundle(await receiptContextFor(till, await viewOf(till, order)))),
     printReceipt: (view: OrderView) =>
       print(async (till) => composeCustomerReceipt(await receiptContextFor(till, view))),
-    printTicket: (order: OrderView | string, orderDetailId: string) =>
-      print(async (till) =>
+    async printTicket(order: OrderView | string, orderDetailId: string): Promise<boolean> {
+      // Forgotten first, so that a change that is saved during the printing asks again.
+      const replaced = forgetOldTickets(database, [orderDetailId]);
+      const isPrinted = await print(async (till) =>
         composeGarmentTicket(await orderContextFor(till, await viewOf(till, order)), orderDetailId),
-      ),
+      );
+      if (!isPrinted) noteOldTickets(database, replaced);
+      return isPrinted;
+    },
     printPieceTags: (view: OrderView) => print(async (till) => composePieceTags(await orderContextFor(till, view))),
 
     printDraftBundle: (draft: DraftToPrint) =>

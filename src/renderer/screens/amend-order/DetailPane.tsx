@@ -1,4 +1,3 @@
-import Printer from "lucide-react/icons/printer";
 import Shirt from "lucide-react/icons/shirt";
 import { useState } from "react";
 import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
@@ -17,7 +16,7 @@ import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
-import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
 import { useCustomerProfiles } from "#ui/hooks/order-form.ts";
@@ -35,7 +34,7 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
       <div className="px-field *:mt-near">
         <ErrorRegion error={model.messages.error} />
         <Notices messages={model.messages} />
-        <OldTickets model={model} />
+        <OldTickets orderId={model.view.order.id} />
         <Button variant="outline" size="sm" className="lg:hidden" onClick={model.showList}>
           {t.orderBackToGarments}
         </Button>
@@ -89,41 +88,6 @@ function Notices({ messages: { notice, done, notCopied = [], isRedrawn } }: Pick
       {isRedrawn && (
         <Alert role="presentation" variant="warning">
           {t.orderDuplicateRedrawn}
-        </Alert>
-      )}
-    </div>
-  );
-}
-
-/** Stays until the tickets are printed, or the workshop would cut from the old ones. */
-function OldTickets({ model: { view, toReprint, printer, printTicket } }: { readonly model: AmendModel }) {
-  const t = useStrings();
-  return (
-    <div role="status" className="mb-near grid gap-near empty:hidden">
-      {toReprint.length > 0 && (
-        <Alert role="presentation" variant="warning">
-          <div className="flex flex-wrap items-center gap-near">
-            <p className="flex-1">{t.orderTicketOutdated}</p>
-            {toReprint.map((garment) => (
-              <Button
-                key={garment.id}
-                variant="outline"
-                size="sm"
-                disabled={printer.printing || printer.halted}
-                onClick={() => void printTicket(garment.id)}
-              >
-                <Printer />
-                {t.orderPrintTicket} <OrderNumber order={view.order} garment={garment} />
-              </Button>
-            ))}
-          </div>
-        </Alert>
-      )}
-      {printer.failure && (
-        <Alert role="presentation" variant="warning">
-          <p>
-            {t.orderPrintFailed} <bdi>{printer.failure}</bdi>
-          </p>
         </Alert>
       )}
     </div>

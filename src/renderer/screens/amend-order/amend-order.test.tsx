@@ -82,11 +82,11 @@ test("a changed garment asks for a new work ticket until one is printed", async 
   const { lengthBox } = await openShirt();
   await pressButton(t.orderSaveGarment);
   await untilShown(t.orderGarmentSaved);
-  expect(document.body.textContent).not.toContain(t.orderTicketOutdated);
+  expect(document.body.textContent).not.toContain(t.printTicketsOld);
 
   typeInto(lengthBox, "1.5");
   await pressButton(t.orderSaveGarment);
-  await untilShown(t.orderTicketOutdated);
+  await untilShown(t.printTicketsOld);
   const print = () =>
     [...document.querySelectorAll("button")].find(({ textContent }) => textContent.startsWith(t.orderPrintTicket));
   act(() => print()?.click());
@@ -99,7 +99,7 @@ test("a changed garment asks for a new work ticket until one is printed", async 
   const { documents } = await vi.waitUntil(() => jobs[0]);
   expect(documents).toMatchObject([{ kind: "designer_ticket" }]);
   expect(JSON.stringify(documents)).toContain("1.5");
-  await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.orderTicketOutdated));
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.printTicketsOld));
 });
 
 test("a duplicate says that it was made without the cloth, and is not saved until somebody chooses", async () => {

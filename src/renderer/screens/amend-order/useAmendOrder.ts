@@ -26,7 +26,6 @@ import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { CLOTH_GROUP_ID, QUANTITY_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
-import { usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import {
   followStored,
   isRecordChanged,
@@ -72,7 +71,6 @@ export function useAmendOrder(sources: AmendSources) {
   const { currencyCode, businessLineWorkflow } = brand;
   const t = useStrings();
   const { database } = useBoot();
-  const printer = usePrintOrder(brand);
 
   const [held, setOpen] = useState<OpenGarment>();
   const [pane, setPane] = useState<"list" | "garment">("list");
@@ -80,7 +78,6 @@ export function useAmendOrder(sources: AmendSources) {
   const [pendingFocusFieldId, setPendingFocusFieldId] = useState<string>();
   const [discards, setDiscards] = useState(0);
   const [saving, setSaving] = useState(false);
-  const [reprintIds, setReprintIds] = useState<readonly string[]>([]);
   const isRunning = useRef(false);
   const setRunning = (isNow: boolean) => {
     isRunning.current = isNow;
@@ -120,16 +117,6 @@ export function useAmendOrder(sources: AmendSources) {
     setOpen((current) => (current && isSameGarment(current) ? change(current) : current));
     // "Saved" must not be shown above unsaved changes.
     if (messages.done) updateMessages({ done: undefined });
-  }
-
-  function askToPrint(id: string) {
-    if (printer.ticketsAvailable(view)) setReprintIds((ids) => [...ids, id]);
-  }
-
-  async function printTicket(id: string): Promise<void> {
-    // Forgotten first, so that a change saved during the printing asks again.
-    setReprintIds((ids) => ids.filter((other) => other !== id));
-    if (!(await printer.printTicket(order.id, id))) askToPrint(id);
   }
 
   function refuseUnsaved() {
@@ -222,7 +209,6 @@ export function useAmendOrder(sources: AmendSources) {
     switch (outcome.kind) {
       case "saved":
         if (!saved.opened) {
-          if (outcome.addedId) askToPrint(outcome.addedId);
           show(undefined, { done: t.orderGarmentSaved });
           return;
         }
@@ -257,10 +243,8 @@ export function useAmendOrder(sources: AmendSources) {
         orderId: order.id,
         open,
         context: { ...context, chain, businessLineWorkflow, captureDesign },
-        onWritten(written) {
-          askToPrint(written.id);
-          setOpen((current) => (current?.opened?.id === written.id ? { ...current, ...openStored(written) } : current));
-        },
+        onWritten: (written) =>
+          setOpen((current) => (current?.opened?.id === written.id ? { ...current, ...openStored(written) } : current)),
       });
       report(outcome, open, selected);
     } catch (failure) {
@@ -299,10 +283,6 @@ export function useAmendOrder(sources: AmendSources) {
     saving,
     pane,
     messages,
-    printer,
-    /** Changed or added here, and no ticket printed since. */
-    toReprint: garments.filter(({ id, status }) => reprintIds.includes(id) && status !== "cancelled"),
-    printTicket,
     pendingFocusFieldId,
     /** Changes when what was typed is thrown away, so that the form forgets text that never became a value. */
     discards,

@@ -1,6 +1,7 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { Button } from "#ui/components/Button.tsx";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import { DoneNotice, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
 import type { GarmentActions } from "#ui/screens/garments/useGarmentActions.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -35,6 +36,7 @@ export function GarmentNotices({ actions }: { readonly actions: GarmentActions }
           {t.garmentsGaveConfirmation} <bdi className="font-title">{gaveTo}</bdi>
         </DoneNotice>
       )}
+      <OldTickets />
     </NoticeArea>
   );
 }

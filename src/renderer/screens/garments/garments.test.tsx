@@ -234,6 +234,7 @@ test("a garment is measured and sent to the pool, and the send is undone", async
   await pressButton(t.garmentSizingSaveAndSend);
   await untilShown(`${t.garmentsSentConfirmation} T1-0001-1`);
   expect(measured(await first())).toEqual([{ fieldId: "waist", numberValue: 82.5, unit: "" }]);
+  await untilShown(t.printTicketsOld);
   await lists([]);
   await pressButton(t.garmentsUndoSend);
   await lists([1]);

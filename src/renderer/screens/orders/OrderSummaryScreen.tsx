@@ -20,6 +20,7 @@ import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { Notice, OrderStatusBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { OrderNotFound } from "#ui/features/order-actions/OrderNotFound.tsx";
 import { PhonePrintRequests } from "#ui/features/print-requests/PhonePrintRequests.tsx";
+import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { ChangeTrialDateDialog } from "#ui/features/trials/ChangeTrialDateDialog.tsx";
 import { TrialDialog } from "#ui/features/trials/TrialDialog.tsx";
@@ -76,6 +77,7 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
       </ScreenHeader>
       <Banners model={model} />
       <ScreenBody className="grid auto-rows-max grid-cols-1 content-start gap-group">
+        <OldTickets orderId={order.id} />
         <PhonePrintRequests orderId={order.id} haltedNoticeId={model.haltedNoticeId} />
         <div className="grid grid-cols-1 items-start gap-group lg:grid-cols-[minmax(0,1fr)_minmax(0,22rem)]">
           <div className="grid grid-cols-1 gap-group lg:order-last">

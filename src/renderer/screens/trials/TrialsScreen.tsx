@@ -5,6 +5,7 @@ import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
+import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import { ChangeTrialDateDialog } from "#ui/features/trials/ChangeTrialDateDialog.tsx";
 import { TrialDialog } from "#ui/features/trials/TrialDialog.tsx";
 import { useScanBox } from "#ui/hooks/useScanBox.ts";
@@ -55,6 +56,7 @@ export function TrialsScreen() {
             />
           )}
         </FilterBar>
+        <OldTickets />
         <div ref={results} aria-busy={!list}>
           <TrialResults model={model} />
         </div>
