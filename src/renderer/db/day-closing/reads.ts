@@ -1,4 +1,4 @@
-import { combineLatest, from, map, Observable, startWith, switchMap, toArray } from "rxjs";
+import { combineLatest, from, map, Observable, of, startWith, switchMap, toArray } from "rxjs";
 import {
   changesSinceClosing,
   type ChangesSinceClosing,
@@ -16,6 +16,7 @@ import {
   type KeptClosing,
   keptClosing,
 } from "#shared/business/day-closing/closing-rules.ts";
+import { takenAheadAround } from "#shared/business/day-closing/taken-ahead.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -150,22 +151,52 @@ export const changesSinceClosing$ = (
     map((payments) => changesSinceClosing(closing, payments, unlinkedRefunds, scope.currencyCode)),
   );
 
-/** Taken on a later day than `today`. The clock was ahead, so this money is in today's drawer and in no figure of today. */
-export const takenAhead$ = (
-  database: TillDatabase,
-  { brandId, storeId, zone, currencyCode, today }: ClosingScope & { readonly today: BusinessDate },
-): Observable<DayClosingLines> =>
-  database.payments
-    .find({
-      selector: { brandId, storeId, paidAt: { $gte: businessDateRangeInZone(today, zone).to } },
-      index: ["brandId", "storeId", "paidAt"],
-    })
-    .$.pipe(map((payments) => usedLinesOf(payments, currencyCode)));
+type DayInScope = ClosingScope & { readonly businessDate: BusinessDate };
 
-const paymentsOfDay$ = (
+/** What was taken on the day while the clock was ahead. It is in that day's drawer, and counts on the later day that it bears. */
+export const countedLater$ = (
   database: TillDatabase,
-  { businessDate, ...scope }: ClosingScope & { readonly businessDate: BusinessDate },
-) => database.payments.find(paymentsQuery(scope, oneDay(businessDate))).$;
+  { isToday, ...day }: DayInScope & { readonly isToday: boolean },
+): Observable<DayClosingLines> =>
+  paymentsAfter$(database, day).pipe(
+    switchMap((after) =>
+      after.length === 0
+        ? of([])
+        : combineLatest([paymentsBefore$(database, day), paymentsOfDay$(database, day)]).pipe(
+            map(([before, on]) => takenAheadAround({ before, on, after, isToday }).countedLater),
+          ),
+    ),
+    map((payments) => usedLinesOf(payments, day.currencyCode)),
+  );
+
+/** What bears the day, but was taken on an earlier one while the clock was ahead. */
+export const countedHere$ = (database: TillDatabase, day: DayInScope): Observable<DayClosingLines> =>
+  combineLatest([paymentsBefore$(database, day), paymentsOfDay$(database, day)]).pipe(
+    map(([before, on]) => takenAheadAround({ before, on, after: [], isToday: false }).countedHere),
+    map((payments) => usedLinesOf(payments, day.currencyCode)),
+  );
+
+/** Enough for the latest of every till. */
+const NEIGHBOURS = 50;
+
+const paymentsBefore$ = (database: TillDatabase, { brandId, storeId, zone, businessDate }: DayInScope) =>
+  database.payments.find({
+    selector: { brandId, storeId, paidAt: { $lt: businessDateRangeInZone(businessDate, zone).from } },
+    index: ["brandId", "storeId", "paidAt"],
+    sort: { paidAt: "desc" },
+    limit: NEIGHBOURS,
+  }).$;
+
+const paymentsAfter$ = (database: TillDatabase, { brandId, storeId, zone, businessDate }: DayInScope) =>
+  database.payments.find({
+    selector: { brandId, storeId, paidAt: { $gte: businessDateRangeInZone(businessDate, zone).to } },
+    index: ["brandId", "storeId", "paidAt"],
+    sort: { paidAt: "desc" },
+    limit: NEIGHBOURS,
+  }).$;
+
+const paymentsOfDay$ = (database: TillDatabase, { businessDate, ...scope }: DayInScope) =>
+  database.payments.find(paymentsQuery(scope, oneDay(businessDate))).$;
 
 /** The days before today that have a payment, even a voided one, and no close. Oldest first, however long ago. */
 export function missedDays$(

@@ -8,11 +8,11 @@ import type { ClosingContext } from "#ui/db/day-closing/writes.ts";
 import { useBrand, useBusinessDateIn, useStoreZone } from "#ui/hooks/frame.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { ClosingHistory } from "#ui/screens/day-closing/ClosingHistory.tsx";
-import { OtherTakings } from "#ui/screens/day-closing/Figures.tsx";
 import { FiledClose } from "#ui/screens/day-closing/FiledClose.tsx";
 import { MissedDaysSection } from "#ui/screens/day-closing/MissedDaysSection.tsx";
 import { OpenDay } from "#ui/screens/day-closing/OpenDay.tsx";
 import { StillClockedIn } from "#ui/screens/day-closing/StillClockedIn.tsx";
+import { TakenAhead } from "#ui/screens/day-closing/TakenAhead.tsx";
 import { useDayClosing } from "#ui/screens/day-closing/useDayClosing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
@@ -84,9 +84,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
             )}
           </div>
           <div ref={dayRegion} tabIndex={-1} data-slot="day" className="flex min-h-80 flex-col gap-field outline-none">
-            {businessDate === today && model.takenAhead && (
-              <OtherTakings text={t.dayClosingTakenAhead} lines={model.takenAhead} />
-            )}
+            <TakenAhead key={`ahead ${businessDate}`} {...{ scope, businessDate }} isToday={businessDate === today} />
             {/* A close that arrives from another till must not take the dialog away, with what was counted. */}
             {!day || booksArrived === undefined ? (
               <ScreenLoading />

@@ -173,23 +173,30 @@ test("a closed day says that a later payment is in no close, and a recount expec
   expect(dialog?.textContent).toContain(WORDS.dayClosingExpectedNow);
 });
 
-test("today names the money that was taken while the clock was a day ahead", async () => {
-  const { database, container, finishPull } = await openScreen("2026-03-10 20:00");
-  const takeAt = (at: string, amount: number) =>
+test.each([
+  ["the day on which it was taken", "2026-03-10 20:00", WORDS.dayClosingCountedLater],
+  ["the day that it bears", "2026-03-11 20:00", WORDS.dayClosingCountedHere],
+])("money that was taken while the clock was a day ahead is named on %s", async (_day, now, text) => {
+  const { database, container, finishPull } = await openScreen(now);
+  const takeAt = (paymentNumber: number, at: string, amount: number) =>
     documentFor("payments", {
       id: at,
       ...BRANCH,
+      deviceCode: "T1",
+      paymentNumber,
       type: "payment",
       method: "cash",
       amount: money(amount, "IRT"),
       paidAt: tehran(at),
     });
-  // Yesterday is still open, but today has begun.
-  await act(() => database.payments.bulkInsert([takeAt("2026-03-09 12:00", 500), takeAt("2026-03-11 08:40", 777)]));
+  // Monday is still open, but today has begun.
+  const taken = [takeAt(1, "2026-03-09 12:00", 500), takeAt(2, "2026-03-11 08:40", 777)];
+  if (now > "2026-03-11") taken.push(takeAt(3, "2026-03-10 17:00", 300));
+  await act(() => database.payments.bulkInsert(taken));
   await act(() => finishPull("day_closings", "payments"));
-  await shown(WORDS.dayClosingTakenAhead);
-  expect(container.querySelector("header")?.textContent).toContain("2026/03/10");
-  expect(container.textContent).toContain("777");
+  await shown(text);
+  expect(container.querySelector("header")?.textContent).toContain(now.slice(0, 10).replaceAll("-", "/"));
+  expect(container.querySelector("[data-slot=day] table")?.textContent).toContain("777");
   expect(container.textContent).not.toContain("500");
 });
 

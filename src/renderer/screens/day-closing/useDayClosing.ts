@@ -5,9 +5,9 @@ import {
   booksArrived$,
   closingForDay$,
   type ClosingScope,
+  countedLater$,
   dayHasBooks$,
   missedDays$,
-  takenAhead$,
 } from "#ui/db/day-closing/reads.ts";
 import {
   amendDayClosing,
@@ -35,9 +35,9 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
   const scope: ClosingScope = { brandId, storeId, zone, currencyCode };
   const booksArrived = useStream(booksArrived$, { brandId, storeId });
   const missed = useStream(missedDays$, booksArrived && { ...scope, today });
-  const takenAhead = useStream(takenAhead$, { ...scope, today });
+  const countedLater = useStream(countedLater$, { ...scope, businessDate: today, isToday: true });
   const hasBooks = useStream(dayHasBooks$, { ...scope, businessDate: today });
-  const hasBegun = takenAhead && hasBooks !== undefined ? hasBooks || takenAhead.length > 0 : undefined;
+  const hasBegun = countedLater && hasBooks !== undefined ? hasBooks || countedLater.length > 0 : undefined;
   // After midnight, the evening's takings still have to be closed. Once shown, a day stays until another is chosen: the
   // first sale of the new day must not put that day under somebody who is counting.
   const firstDay = hasBegun ? today : hasBegun === false && missed && (missed.at(-1) ?? today);
@@ -75,7 +75,6 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
     /** `undefined` while it loads, or while the day to show first is not known yet. */
     day: booksArrived && !chosenDay ? undefined : day,
     missed,
-    takenAhead,
     showDay,
     clearDone: () => setDone(undefined),
     isFiling,
