@@ -18,7 +18,7 @@ export const amendOrder = dictionary({
     orderWorkHasBegun: "Work on it has begun. Only its measurements can still be changed, under “Garments”.",
     orderWouldDropLines: "Not saved: the change would lose priced options that the customer was sold.",
     orderWouldDropOnRetier:
-      "Not saved: some options that the customer was sold have no price at this tier. Keep the tier, or remove them first.",
+      "Not saved: some options that the customer was sold have no price at this speed. Keep the speed, or remove them first.",
     designGiveRolledBack: "The change did not go through and was undone. Try again.",
     designGiveNeedsAttention:
       "The change stopped half way and could not be undone. Tell a manager before you try again.",

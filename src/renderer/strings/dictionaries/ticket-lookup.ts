@@ -15,7 +15,7 @@ const en = {
   ticketNoSuchGarment: "The order has no such garment",
   ticketNoSuchGarmentHint: "Check the last part of the number.",
   ticketNoGarmentsYet: "The order’s garments have not reached this till yet",
-  ticketAllCollected: "Everything has been collected",
+  ticketAllCollected: "Everything has been handed over",
   ticketAllCancelled: "Everything was cancelled",
   ticketNothingOutstanding: "Nothing is outstanding on this ticket",
   ticketNotInThisList: "This ticket is here, but not in this list",
