@@ -95,3 +95,29 @@ test("says when head office is unreachable, and keeps working", async () => {
   await connection("وصل");
   expect(pageErrors).toEqual([]);
 });
+
+test("asks before it is closed with typed work, and then closes", async () => {
+  const { page, office } = till;
+  // The till answers the browser's own question.
+  page.on("dialog", () => {});
+  const closeWindow = () => page.close({ runBeforeUnload: true });
+  await page.locator("nav a[href='/customers']").press("Enter");
+  await page.locator("a[href='/customers/new']").first().press("Enter");
+  const name = page.locator("form input").first();
+  await name.focus();
+  await type("نرگس");
+  const question = page.getByRole("alertdialog", { name: "تغییرات کنار گذاشته شود؟" });
+
+  await closeWindow();
+  await question.waitFor();
+  await press("Escape");
+  await question.waitFor({ state: "detached" });
+  expect(await name.inputValue()).toBe("نرگس");
+
+  const closed = page.waitForEvent("close");
+  await closeWindow();
+  await question.getByRole("button", { name: "کنار گذاشتن تغییرات" }).press("Enter");
+  await closed;
+  await expect.poll(() => till.log(), { timeout: 10_000 }).toContain("shutting down");
+  expect(office.archive.all("customers").some((customer) => customer.name === "نرگس")).toBe(false);
+});

@@ -14,6 +14,7 @@ export const INVOKE_CHANNELS = [
   "app:is-disk-full",
   "app:missing-for-upgrade",
   "app:hold-quit",
+  "app:answer-quit",
   "terminal:get-info",
   "library:get",
   "library:choose",
@@ -107,6 +108,7 @@ export const SEND_CHANNELS = ["log:write"] as const;
 
 /** Messages from the host to the main window's page. */
 export const PUSH_CHANNELS = [
+  "app:may-quit",
   "app:quitting",
   "app:disk-full",
   "sync:event",

@@ -26,6 +26,8 @@ export interface Answers {
   "app:missing-for-upgrade": number;
   /** While held, quitting gives the page a moment to save its last edits. */
   "app:hold-quit": void;
+  /** Answers `app:may-quit`. */
+  "app:answer-quit": void;
 
   "terminal:get-info": TerminalInfo;
   "terminal:confirm-time": void;
@@ -139,6 +141,8 @@ export interface Answers {
 
 /** What the host pushes to the main window's page. */
 export interface Pushes {
+  /** Somebody closes the till. The page must answer with `app:answer-quit` at once. */
+  "app:may-quit": null;
   /** The till will quit as soon as its pending work is done. */
   "app:quitting": null;
   /** The answer to `app:is-disk-full` has changed. */

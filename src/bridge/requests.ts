@@ -82,6 +82,8 @@ export const REQUEST_SCHEMAS = {
   /** The share of the documents that are written anew. */
   "app:missing-for-upgrade": z.object({ share: z.number().min(0).max(1) }),
   "app:hold-quit": z.object({ held: z.boolean() }),
+  /** `false` keeps the till open; a later `true` closes it after all. */
+  "app:answer-quit": z.object({ mayQuit: z.boolean() }),
 
   "terminal:get-info": IGNORED,
   "terminal:confirm-time": z.object({ at: z.iso.datetime() }),

@@ -61,7 +61,10 @@ export async function runHost(shell: Shell, options: HostOptions = {}): Promise<
   shell.app.on("window-all-closed", () => {
     if (process.platform !== "darwin") shell.app.quit();
   });
-  shell.app.beforeQuit(services.finishWork);
+  shell.app.beforeQuit({
+    mayQuit: async () => host.mainWindow === null || services.quitQuestion.mayQuit(),
+    finishWork: services.finishWork,
+  });
   shell.app.on("will-quit", () => shutDown(host));
   logUncaughtErrors();
 

@@ -14,6 +14,7 @@ import { pushToRenderer } from "#main/ipc/push.ts";
 import { createImageLibraries, type ImageLibraries } from "#main/libraries/image-libraries.ts";
 import { waitBeforeQuit } from "#main/lifecycle/before-quit.ts";
 import { createPageHold, type PageHold } from "#main/lifecycle/page-hold.ts";
+import { createQuitQuestion, type QuitQuestion } from "#main/lifecycle/quit-question.ts";
 import { relaunchTerminal } from "#main/lifecycle/relaunch.ts";
 import type { Net } from "#main/net/fetch.ts";
 import { createPairing, type Pairing } from "#main/pairing/pairing.ts";
@@ -57,6 +58,7 @@ export interface HostServices {
   readonly updates: Updates;
   readonly libraries: ImageLibraries;
   readonly pageHold: PageHold;
+  readonly quitQuestion: QuitQuestion;
   readonly fileExport: FileExport;
   readonly ims: ImsClient;
   readonly printing: PrintService;
@@ -166,6 +168,7 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     updates,
     libraries,
     pageHold,
+    quitQuestion: createQuitQuestion({ clock: systemClock, push: pushToRenderer, quit: () => shell.app.quit() }),
     fileExport: createFileExport({ dialogs, documentsFolder: () => shell.app.folder("documents") }),
     printing,
     printerSettings,

@@ -5,15 +5,20 @@ import { ReplicationProvider } from "#ui/boot/ReplicationProvider.tsx";
 import { CountryContext } from "#ui/components/country.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
+import { useAskBeforeNavigating, useAskBeforeQuitting } from "#ui/routes/leaving.ts";
 import { LanguagePreference } from "#ui/session/LanguagePreference.tsx";
 import { PaymentStatusKeeper } from "#ui/session/PaymentStatusKeeper.tsx";
 import { SessionProvider } from "#ui/session/SessionProvider.tsx";
 
-export const App = ({ booting }: { readonly booting: Promise<BootValue> }) => (
-  <BootGate booting={booting}>
-    <AppFrame />
-  </BootGate>
-);
+export function App({ booting }: { readonly booting: Promise<BootValue> }) {
+  useAskBeforeNavigating();
+  useAskBeforeQuitting();
+  return (
+    <BootGate booting={booting}>
+      <AppFrame />
+    </BootGate>
+  );
+}
 
 function AppFrame() {
   const { database, terminal } = useBoot();

@@ -38,6 +38,7 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
     "app:is-disk-full": () => isDriveFull(shell.app.folder("sessionData")),
     "app:missing-for-upgrade": ({ share }) => missingForUpgrade(join(shell.app.folder("sessionData"), DATABASE), share),
     "app:hold-quit": ({ held }) => services.pageHold.set(held),
+    "app:answer-quit": ({ mayQuit }) => services.quitQuestion.answer(mayQuit),
 
     "terminal:get-info": () => terminal.readInfo(),
     "terminal:confirm-time": ({ at }) => terminal.confirmTime(Date.parse(at)),

@@ -48,16 +48,19 @@ export interface ShellApp {
   /** True for the first instance on this user-data folder. A later instance gets false, and the first is notified. */
   requestSingleInstanceLock(): Promise<boolean>;
   whenReady(): Promise<void>;
-  /** Waits for `beforeQuit`, runs `will-quit` listeners once, then ends the process, whoever asked for it. */
+  /** Takes the steps of `beforeQuit`, runs `will-quit` listeners once, then ends the process, whoever asked for it. */
   quit(): void;
-  /**
-   * Sets the work that every quit waits for, while the windows are still open; it must not reject. Where the platform
-   * can hold a window, closing the main one waits for it too.
-   */
-  beforeQuit(wait: () => Promise<void>): void;
+  /** Sets what happens first at every quit, and when the main window is closed, while the windows are still open. */
+  beforeQuit(steps: QuitSteps): void;
   /** Starts the application again once this process has ended; the caller still quits. */
   relaunch(): void;
   on(event: AppEvent, listener: () => void): void;
+}
+/** Neither may reject. */
+export interface QuitSteps {
+  /** `false` keeps the till open. Not asked when the computer shuts down or the process is told to end. */
+  readonly mayQuit: () => Promise<boolean>;
+  readonly finishWork: () => Promise<void>;
 }
 /** `activate`: the user opened the application while it has no window (macOS). */
 export type AppEvent = "second-instance" | "window-all-closed" | "will-quit" | "activate";

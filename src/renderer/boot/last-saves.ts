@@ -1,6 +1,7 @@
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 
 const saves = new Set<() => Promise<void>>();
+export const hasLastSaves = (): boolean => saves.size > 0;
 let stopListening = () => {};
 
 /**

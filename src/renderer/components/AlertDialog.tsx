@@ -2,8 +2,7 @@ import { AlertDialog as KitAlertDialog } from "@base-ui/react/alert-dialog";
 import type { ComponentProps } from "react";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
-import { DIALOG_SURFACE, DialogBackdrop } from "#ui/components/Dialog.tsx";
-import { ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
+import { DIALOG_SURFACE, DialogBackdrop, ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
 
 export function AlertDialog(props: KitAlertDialog.Root.Props) {
   return <KitAlertDialog.Root {...props} />;

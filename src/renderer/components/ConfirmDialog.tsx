@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useState } from "react";
+import { type FormEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -10,6 +10,13 @@ import {
 } from "#ui/components/AlertDialog.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import {
+  addTypedPlace,
+  type AskToLeave,
+  createTypingWatch,
+  type TypedPlace,
+  TypingContext,
+} from "#ui/components/typed-work.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface ConfirmDialogProps {
@@ -39,6 +46,8 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   const { canConfirm = true } = props;
   const t = useStrings();
   const [isOpen, setOpen] = useState(true);
+  const [typing] = useState(createTypingWatch);
+  const { ask, question } = useDiscardQuestion("confirmation", typing.hasTyped);
 
   async function confirm(event: FormEvent) {
     event.preventDefault();
@@ -50,27 +59,67 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   return (
     <AlertDialog
       open={isOpen}
-      onOpenChange={() => !isBusy && setOpen(false)}
+      onOpenChange={(_, { reason }) => {
+        if (isBusy) return;
+        if (reason === "escape-key" && typing.hasTyped()) ask(() => setOpen(false));
+        else setOpen(false);
+      }}
       onOpenChangeComplete={(open) => !open && onClose()}
     >
-      <AlertDialogContent className="sm:max-w-112!">
-        <form noValidate className="contents" onSubmit={(event) => void confirm(event)}>
-          <AlertDialogHeader>
-            <AlertDialogTitle>{title}</AlertDialogTitle>
-            <AlertDialogDescription>{body}</AlertDialogDescription>
-          </AlertDialogHeader>
-          {children}
-          <ErrorRegion error={error} />
-          <AlertDialogFooter>
-            <AlertDialogCancel disabled={isBusy}>{cancelLabel ?? t.cancel}</AlertDialogCancel>
-            {action && (
-              <Button type="submit" variant={variant} disabled={isBusy || !canConfirm}>
-                {action}
-              </Button>
-            )}
-          </AlertDialogFooter>
-        </form>
-      </AlertDialogContent>
+      <TypingContext value={typing.onInput}>
+        <AlertDialogContent className="sm:max-w-112!">
+          <form noValidate className="contents" onSubmit={(event) => void confirm(event)}>
+            <AlertDialogHeader>
+              <AlertDialogTitle>{title}</AlertDialogTitle>
+              <AlertDialogDescription>{body}</AlertDialogDescription>
+            </AlertDialogHeader>
+            {children}
+            <ErrorRegion error={error} />
+            <AlertDialogFooter>
+              <AlertDialogCancel disabled={isBusy}>{cancelLabel ?? t.cancel}</AlertDialogCancel>
+              {action && (
+                <Button type="submit" variant={variant} disabled={isBusy || !canConfirm}>
+                  {action}
+                </Button>
+              )}
+            </AlertDialogFooter>
+          </form>
+        </AlertDialogContent>
+      </TypingContext>
+      {question}
     </AlertDialog>
   );
+}
+
+/**
+ * Has everything that would close a page or a dialog ask before it throws typed work away. Render `question`; that of a
+ * dialog inside it. `ask` is for a way out that belongs to the page or the dialog itself.
+ */
+export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boolean, isOpen = true) {
+  const t = useStrings();
+  const [asked, setAsked] = useState<{ readonly leave: () => void; readonly stay?: (() => void) | undefined }>();
+  const [ask] = useState((): AskToLeave => (leave, stay) => setAsked({ leave, stay }));
+  const latest = useRef(hasTyped);
+  useLayoutEffect(() => {
+    latest.current = hasTyped;
+  });
+  useLayoutEffect(
+    () => (isOpen ? addTypedPlace({ kind, hasTyped: () => latest.current(), ask }) : undefined),
+    [kind, isOpen, ask],
+  );
+
+  const question = asked && (
+    <ConfirmDialog
+      title={t.orderDiscardChangesTitle}
+      body={t.profileDiscardBody}
+      action={t.orderDiscardChanges}
+      variant="destructive"
+      onConfirm={asked.leave}
+      onClose={() => {
+        setAsked(undefined);
+        asked.stay?.();
+      }}
+    />
+  );
+  return { ask, question };
 }

@@ -1,27 +1,42 @@
 import { Dialog as KitDialog } from "@base-ui/react/dialog";
 import X from "lucide-react/icons/x";
-import type { ComponentProps, MouseEvent } from "react";
+import { type ComponentProps, type ReactNode, useState } from "react";
 import { Button } from "#ui/components/Button.tsx";
 import { cn, type PartProps } from "#ui/components/cn.ts";
-import { ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
+import { useDiscardQuestion } from "#ui/components/ConfirmDialog.tsx";
+import { DIALOG_SURFACE, DialogBackdrop, ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
+import { createTypingWatch, TypingContext } from "#ui/components/typed-work.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+
+interface DialogProps extends Omit<KitDialog.Root.Props, "children"> {
+  /** Whether closing would lose something. By default it is what a person typed for more than a few seconds. */
+  readonly hasTyped?: boolean;
+  readonly children: ReactNode;
+}
 
 /**
  * Controlled: the screen holds `open`, and ignores `onOpenChange(false)` while it saves. Dialogs can be stacked; only
- * the top one gets input.
+ * the top one gets input. Escape, a click beside it and `DialogClose` ask before they throw typed work away.
  */
-export function Dialog(props: KitDialog.Root.Props) {
-  return <KitDialog.Root {...props} />;
+export function Dialog({ hasTyped, onOpenChange, children, ...props }: DialogProps) {
+  const [typing] = useState(createTypingWatch);
+  const losesWork = () => hasTyped ?? typing.hasTyped();
+  const { ask, question } = useDiscardQuestion("dialog", losesWork, props.open);
+  return (
+    <KitDialog.Root
+      {...props}
+      onOpenChange={(open, details) => {
+        const change = () => onOpenChange?.(open, details);
+        if (!open && losesWork()) ask(change);
+        else change();
+      }}
+    >
+      <TypingContext value={typing.onInput}>{children}</TypingContext>
+      {question}
+    </KitDialog.Root>
+  );
 }
-
-/** In the middle of the window in both reading directions. */
-export const DIALOG_SURFACE = [
-  "fixed inset-0 z-50 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] gap-group overflow-y-auto",
-  "rounded-dialog bg-popover p-group text-sm text-popover-foreground shadow-dialog outline-none",
-  "transition-[opacity,scale] duration-(--motion-float) ease-(--motion-ease)",
-  "data-starting-style:scale-98 data-starting-style:opacity-0 data-ending-style:opacity-0",
-].join(" ");
 
 /** Screens widen it with a class. */
 export function DialogContent({
@@ -51,25 +66,6 @@ export function DialogClose(props: PartProps<typeof KitDialog.Close>) {
       <X />
       <span className="sr-only">{useStrings().close}</span>
     </KitDialog.Close>
-  );
-}
-
-/** Without this, a click on the backdrop would move the focus out of a dialog that stays open. */
-const keepFocus = (event: MouseEvent) => event.preventDefault();
-
-export function DialogBackdrop({ className, ...props }: PartProps<typeof KitDialog.Backdrop>) {
-  return (
-    <KitDialog.Backdrop
-      // A dialog over a dialog dims the lower one too.
-      forceRender
-      onMouseDown={keepFocus}
-      className={cn(
-        "fixed inset-0 z-50 bg-overlay transition-opacity duration-(--motion-float)",
-        "data-starting-style:opacity-0 data-ending-style:opacity-0",
-        className,
-      )}
-      {...props}
-    />
   );
 }
 
@@ -108,6 +104,13 @@ const MESSAGE_TONES = {
   alert: { role: "alert", "aria-live": "assertive" },
   status: { role: "status", "aria-live": "polite" },
 } as const;
+
+/** Cancels a form that is too much work to lose by a slip. */
+export const DialogCancel = (props: PartProps<typeof KitDialog.Close>) => (
+  <KitDialog.Close render={<Button variant="outline" />} {...props}>
+    {useStrings().cancel}
+  </KitDialog.Close>
+);
 
 /** Always rendered: a screen reader announces only changes inside a live region that already exists. */
 export function DialogMessage({

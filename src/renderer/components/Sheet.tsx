@@ -1,7 +1,7 @@
 import { Dialog as KitDialog } from "@base-ui/react/dialog";
 import { cn } from "#ui/components/cn.ts";
-import { Dialog, DialogBackdrop, DialogClose } from "#ui/components/Dialog.tsx";
-import { ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
+import { Dialog, DialogClose } from "#ui/components/Dialog.tsx";
+import { DialogBackdrop, ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
 
 export const Sheet = Dialog;
 

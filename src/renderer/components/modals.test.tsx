@@ -1,7 +1,9 @@
+import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { Dialog, DialogContent, DialogTitle } from "#ui/components/Dialog.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
-import { renderComponent } from "#ui/components/testing.tsx";
+import { renderComponent, typeInto } from "#ui/components/testing.tsx";
+import { stringsFor } from "#ui/strings/string-table.ts";
 
 test("a screen that loads beneath an open dialog leaves the focus in the dialog", () => {
   const dialog = <input key="dialog" data-slot="dialog-content" data-open="" />;
@@ -60,5 +62,28 @@ test("a dialog that closes gives the focus back to what opened it, or else to th
   await show({ order: "with its button" }, "Collect");
   await show({ order: "with its button", payment: true }, "Amount");
   await show({}, "Find order");
+  rerender(null);
+});
+
+test.each([
+  ["a long note", "text", "Shorten both sleeves", true],
+  ["a short number", "text", "12", false],
+  ["a term to search for", "search", "Shorten both sleeves", false],
+])("Escape closes a dialog at once, unless that loses typed work: %s", async (_, type, text, isAsked) => {
+  const t = stringsFor("en");
+  const onOpenChange = vi.fn<() => void>();
+  const { rerender } = renderComponent(
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent>
+        <DialogTitle>Trial</DialogTitle>
+        <input type={type} aria-label="Note" />
+      </DialogContent>
+    </Dialog>,
+  );
+  const box = await vi.waitUntil(() => document.querySelector<HTMLInputElement>("[aria-label=Note]"));
+  typeInto(box, text);
+  await act(async () => box.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
+  await vi.waitFor(() => expect(document.body.textContent.includes(t.orderDiscardChangesTitle)).toBe(isAsked));
+  expect(onOpenChange).toHaveBeenCalledTimes(isAsked ? 0 : 1);
   rerender(null);
 });

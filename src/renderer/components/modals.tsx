@@ -1,6 +1,16 @@
 import { Dialog as KitDialog } from "@base-ui/react/dialog";
-import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import type { PartProps } from "#ui/components/cn.ts";
+import {
+  type MouseEvent,
+  type RefObject,
+  use,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { cn, type PartProps } from "#ui/components/cn.ts";
+import { TypingContext } from "#ui/components/typed-work.ts";
 
 /** Returns the topmost open dialog or sheet, if any. Nothing beneath it may handle keys. */
 export const openModal = (): HTMLElement | undefined =>
@@ -30,10 +40,37 @@ export interface ModalPopupProps extends Omit<PartProps<typeof KitDialog.Popup>,
   readonly finalFocus?: (() => HTMLElement | boolean | null) | undefined;
 }
 
+/** In the middle of the window in both reading directions. */
+export const DIALOG_SURFACE = [
+  "fixed inset-0 z-50 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] gap-group overflow-y-auto",
+  "rounded-dialog bg-popover p-group text-sm text-popover-foreground shadow-dialog outline-none",
+  "transition-[opacity,scale] duration-(--motion-float) ease-(--motion-ease)",
+  "data-starting-style:scale-98 data-starting-style:opacity-0 data-ending-style:opacity-0",
+].join(" ");
+
+/** Without this, a click on the backdrop would move the focus out of a dialog that stays open. */
+const keepFocus = (event: MouseEvent) => event.preventDefault();
+
+export function DialogBackdrop({ className, ...props }: PartProps<typeof KitDialog.Backdrop>) {
+  return (
+    <KitDialog.Backdrop
+      // A dialog over a dialog dims the lower one too.
+      forceRender
+      onMouseDown={keepFocus}
+      className={cn(
+        "fixed inset-0 z-50 bg-overlay transition-opacity duration-(--motion-float)",
+        "data-starting-style:opacity-0 data-ending-style:opacity-0",
+        className,
+      )}
+      {...props}
+    />
+  );
+}
+
 /** The box of every dialog and sheet. */
 export function ModalPopup({ finalFocus, children, ...props }: ModalPopupProps) {
   return (
-    <KitDialog.Popup {...props} finalFocus={false}>
+    <KitDialog.Popup onInput={use(TypingContext)} {...props} finalFocus={false}>
       {children}
       <ModalFocus finalFocus={finalFocus} />
     </KitDialog.Popup>

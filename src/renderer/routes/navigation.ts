@@ -1,3 +1,4 @@
+import { matchRoutes } from "react-router";
 import { isInventoryEnabled } from "#shared/business/stock/inventory-settings.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -19,6 +20,12 @@ export const missingCapabilitiesFor = (
   { needs }: AppRoute,
   can: RouteAccess["can"],
 ): readonly Capability[] | undefined => needs?.find((anyOf) => !anyOf.some(can));
+
+/** Whether a colleague of this role could stay on the page at `pathname`. */
+export function mayStayAt(pathname: string, mayDo: RouteAccess["can"]): boolean {
+  const route = matchRoutes(Object.values<AppRoute>(ROUTES), pathname)?.[0]?.route;
+  return !route || missingCapabilitiesFor(route, mayDo) === undefined;
+}
 
 export const brandHas = (brand: Brand | undefined, what: NonNullable<AppRoute["brandHas"]>): boolean =>
   what === "inventory" ? isInventoryEnabled(brand) : (brand?.enabledBusinessLines.includes(what) ?? false);

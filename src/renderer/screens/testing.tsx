@@ -9,6 +9,7 @@ import { renderComponent } from "#ui/components/testing.tsx";
 import { IDLE, type ReplicationStatus } from "#ui/db/replication/status.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { useAskBeforeNavigating } from "#ui/routes/leaving.ts";
 import { SessionContext, type SessionValue } from "#ui/session/session-value.ts";
 import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 import { BUILD_LANGUAGE, LanguageProvider } from "#ui/strings/language.tsx";
@@ -40,6 +41,7 @@ export function renderScreen(screen: ReactNode, first: ScreenContext) {
   /** What the shell does around every screen. */
   function Shell() {
     useScannerKeys();
+    useAskBeforeNavigating();
     ({ pathname } = useLocation());
     return null;
   }

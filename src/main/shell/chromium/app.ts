@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { appDataFolder, documentsFolder } from "#main/shell/chromium/folders.ts";
 import { takeInstanceLock } from "#main/shell/chromium/instance-lock.ts";
 import { MAIN_PROFILE, USER_FOLDER } from "#main/shell/chromium/profile.ts";
-import type { AppEvent, FolderName, ShellApp } from "#main/shell/shell.ts";
+import type { AppEvent, FolderName, QuitSteps, ShellApp } from "#main/shell/shell.ts";
 
 interface AppOptions extends Pick<ShellApp, "version" | "isPackaged" | "programFolder"> {
   readonly name: string;
@@ -31,8 +31,9 @@ export function createApp(options: AppOptions): App {
   let lock: { release(): void } | null = null;
   let ready: Promise<void> | null = null;
   let startsAgain = false;
+  let isAsking = false;
   let isQuitting = false;
-  let beforeQuit = async () => {};
+  let steps: QuitSteps = { mayQuit: async () => true, finishWork: async () => {} };
 
   const folders: Readonly<Record<FolderName, () => string>> = {
     appData: () => appData,
@@ -43,15 +44,15 @@ export function createApp(options: AppOptions): App {
   };
 
   async function start(): Promise<void> {
-    for (const signal of END_SIGNALS) process.on(signal, quit);
+    for (const signal of END_SIGNALS) process.on(signal, quitUnasked);
     await options.start();
   }
 
   async function end(): Promise<void> {
-    await beforeQuit();
+    await steps.finishWork();
     events.emit("will-quit");
     await options.stop();
-    for (const signal of END_SIGNALS) process.off(signal, quit);
+    for (const signal of END_SIGNALS) process.off(signal, quitUnasked);
     lock?.release();
     if (startsAgain) (options.restart ?? startProcessAgain)();
     options.exit();
@@ -64,7 +65,15 @@ export function createApp(options: AppOptions): App {
     app.emit(process.platform === "darwin" && !options.hasWindow() ? "activate" : "second-instance");
   }
 
-  function quit(): void {
+  async function quit(): Promise<void> {
+    if (isAsking || isQuitting) return;
+    isAsking = true;
+    const mayQuit = await steps.mayQuit();
+    isAsking = false;
+    if (mayQuit) quitUnasked();
+  }
+
+  function quitUnasked(): void {
     if (isQuitting) return;
     isQuitting = true;
     void end();
@@ -84,8 +93,8 @@ export function createApp(options: AppOptions): App {
       return lock !== null;
     },
     whenReady: () => (ready ??= start()),
-    quit,
-    beforeQuit: (wait) => void (beforeQuit = wait),
+    quit: () => void quit(),
+    beforeQuit: (wanted) => void (steps = wanted),
     relaunch: () => void (startsAgain = true),
     on: (event, listener) => void events.on(event, listener),
     emit: (event) => void events.emit(event),

@@ -121,6 +121,13 @@ export function createPage(options: PageOptions): ChromiumPage {
     },
     "Page.navigatedWithinDocument": ({ frameId, url }) => remember(frameId, url),
     "Page.frameDetached": ({ frameId }) => void frames.delete(frameId),
+    "Page.javascriptDialogOpening"({ type }) {
+      if (type !== "beforeunload") return;
+      // A page with typed work objects to being closed. A document that the host replaces itself has no say.
+      const isReplaced = expected !== null;
+      sendAndForget("Page.handleJavaScriptDialog", { accept: isReplaced });
+      if (!isReplaced) options.onQuit();
+    },
     "Page.windowOpen": ({ url }) => refuseWindow(url),
     "Page.lifecycleEvent"(step) {
       if (isTop(step.frameId)) follow(step);

@@ -192,7 +192,7 @@ export function createElectronShell(options: ElectronShellOptions): Shell {
       if (wanted.purpose === "main" && process.platform !== "darwin") {
         native.on("close", quitHold.hold);
         // Windows is about to shut down or to sign the person out. It would end the till without any other event.
-        native.on("query-session-end", quitHold.hold);
+        native.on("query-session-end", quitHold.holdUnasked);
       }
       const window = createElectronWindow(native, pageOf(native.webContents));
       windows.set(native, window);

@@ -48,11 +48,19 @@ test.each([
   expect(isCancelled(native.webContents, "before-input-event", input)).toBe(isStopped);
 });
 
-test.each(["close", "query-session-end"])("the till finishes its work before it ends on '%s'", async (event) => {
+test.each([
+  ["close", true],
+  // Nobody may be there to answer.
+  ["query-session-end", false],
+])("the till finishes its work before it ends on '%s', and the page may object: %s", async (event, isAsked) => {
   const { shell, app, native } = startTill();
   let finish = () => {};
-  shell.app.beforeQuit(() => new Promise((resolve) => (finish = resolve)));
+  const mayQuit = vi.fn<() => Promise<boolean>>().mockResolvedValue(true);
+  const finishWork = vi.fn<() => Promise<void>>(() => new Promise((resolve) => (finish = resolve)));
+  shell.app.beforeQuit({ mayQuit, finishWork });
   expect(isCancelled(native, event)).toBe(true);
+  await vi.waitFor(() => expect(finishWork).toHaveBeenCalledOnce());
+  expect(mayQuit).toHaveBeenCalledTimes(isAsked ? 1 : 0);
   expect(app.quit).not.toHaveBeenCalled();
   finish();
   await vi.waitFor(() => expect(app.quit).toHaveBeenCalledOnce());

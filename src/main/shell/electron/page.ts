@@ -16,6 +16,8 @@ export function createElectronPage(contents: WebContents): ShellPage {
       ),
   };
 
+  // The host has asked the page before it closes or replaces it. Electron would otherwise leave it open without a word.
+  contents.on("will-prevent-unload", (event) => event.preventDefault());
   contents.on("did-finish-load", () => contents.navigationHistory.clear());
 
   return {

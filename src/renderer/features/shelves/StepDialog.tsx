@@ -17,6 +17,8 @@ interface StepDialogProps {
   readonly isBusy: boolean;
   readonly error: string | undefined;
   readonly buttons: ReactNode;
+  /** As for `Dialog`. */
+  readonly hasTyped?: boolean;
   readonly onClose: () => void;
   readonly isWide?: boolean;
   /** Instead of the first control. */
@@ -30,7 +32,7 @@ const TAB_STOPS = ":is(button, input:not([aria-hidden]), textarea, [tabindex]):n
 
 /** The frame of a dialog that takes a garment one step further. Render it to open it. */
 export function StepDialog(props: StepDialogProps) {
-  const { title, description, isBusy, error, buttons, onClose, isWide, initialFocus, step, children } = props;
+  const { title, description, isBusy, error, buttons, hasTyped, onClose, isWide, initialFocus, step, children } = props;
   const popup = useRef<HTMLDivElement>(null);
   const lastStep = useRef(step);
   useEffect(() => {
@@ -39,7 +41,7 @@ export function StepDialog(props: StepDialogProps) {
   }, [step]);
 
   return (
-    <Dialog open onOpenChange={() => isBusy || onClose()}>
+    <Dialog open {...(hasTyped !== undefined && { hasTyped })} onOpenChange={() => isBusy || onClose()}>
       <CappedDialogContent
         ref={popup}
         className={isWide ? "sm:max-w-200" : "sm:max-w-128"}

@@ -1,12 +1,16 @@
 import { useState } from "react";
+import { useLocation } from "react-router";
 import { log } from "#bridge/page/client.ts";
+import { can } from "#shared/business/access/capability-checks.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
+import { leaveTypedWork } from "#ui/components/typed-work.ts";
 import { announceSwitch } from "#ui/features/staff-switch/announce-switch.tsx";
 import { type Candidate, type SwitchCandidates, switchCandidates$ } from "#ui/features/staff-switch/candidates.ts";
 import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
+import { mayStayAt } from "#ui/routes/navigation.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useLanguage } from "#ui/strings/language.tsx";
@@ -33,7 +37,8 @@ export interface StaffSwitchModel {
 export function useStaffSwitch(onClose: () => void, preselectedId?: string): StaffSwitchModel {
   const { language, t } = useLanguage();
   const { database, terminal } = useBoot();
-  const { session, user, switchStaff } = useSession();
+  const { session, user, roleConfigs, switchStaff } = useSession();
+  const { pathname } = useLocation();
   const storeId = session?.activeStoreId;
   const branch = terminal.brandId && storeId ? { brandId: terminal.brandId, storeId } : undefined;
   const read = useTolerantStreamState("switch staff candidates", switchCandidates$, branch && { ...branch, language });
@@ -66,6 +71,16 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
     } else setPassword("");
   };
 
+  /** Keeps the page as it is for a colleague who may open it too. Another would find it closed. */
+  function submit(person: Candidate) {
+    const colleague = { role: person.role, active: true };
+    const mayStay = mayStayAt(pathname, (capability) =>
+      can(colleague, capability, { ...(storeId && { storeId }), configs: roleConfigs }),
+    );
+    if (mayStay) void takeOver(person);
+    else leaveTypedWork(() => void takeOver(person));
+  }
+
   return {
     candidates,
     readFailure: firstFailureText(read, t),
@@ -82,7 +97,7 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
     setPassword,
     error,
     isBusy,
-    submit: () => void (picked && password !== "" && takeOver(picked)),
+    submit: () => picked && password !== "" && submit(picked),
     close() {
       if (!isBusy) onClose();
     },

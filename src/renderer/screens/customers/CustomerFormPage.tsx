@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
-import { useAskBeforeLeaving } from "#ui/routes/leaving.tsx";
+import { useAskBeforeLeaving } from "#ui/components/useAskBeforeLeaving.ts";
 import { CustomerForm } from "#ui/screens/customers/CustomerForm.tsx";
 import type { CustomerFormModel } from "#ui/screens/customers/useCustomerForm.ts";
 import { useStrings } from "#ui/strings/language.tsx";

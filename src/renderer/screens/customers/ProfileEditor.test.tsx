@@ -103,7 +103,7 @@ test("Escape asks before it throws typed measurements away", async () => {
     act(async () => void chest().dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
   typeInto(chest(), "94");
   await escape();
-  await vi.waitFor(() => expect(document.body.textContent).toContain(WORDS.profileDiscardTitle));
+  await vi.waitFor(() => expect(document.body.textContent).toContain(WORDS.orderDiscardChangesTitle));
   expect(onClose).not.toHaveBeenCalled();
   await press(WORDS.orderDiscardChanges);
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());

@@ -16,6 +16,7 @@ import {
   CappedDialogContent,
   CappedDialogHeader,
   Dialog,
+  DialogCancel,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
@@ -25,7 +26,6 @@ import { firstFieldIdOf, focusField } from "#ui/features/garment-form/field-anch
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { visibleIssues } from "#ui/features/garment-form/issues.ts";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
-import { useLeaveMeasuring } from "#ui/features/profiles/useLeaveMeasuring.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -47,29 +47,22 @@ export function ProfileEditor(props: ProfileEditorProps) {
   const chain = useAttributeChain(props.businessLine);
   const brand = useBrand();
   const [typed, setTyped] = useState<readonly GarmentEntry[]>();
-  const { leave, question } = useLeaveMeasuring(typed !== undefined, props.onClose);
   return (
     // A click beside the dialog must not throw a whole set of measurements away.
-    <Dialog open disablePointerDismissal onOpenChange={(open) => !open && leave()}>
+    <Dialog open disablePointerDismissal hasTyped={typed !== undefined} onOpenChange={props.onClose}>
       <CappedDialogContent className="h-176 sm:max-w-4xl">
         <CappedDialogHeader className="pb-field">
           <DialogTitle>{props.profile ? t.profileEditorEditTitle : t.profileEditorNewTitle}</DialogTitle>
           <DialogDescription>{t.profileEditorDescription}</DialogDescription>
         </CappedDialogHeader>
         {chain && brand ? (
-          <ProfileEditorForm
-            {...props}
-            {...{ chain, typed, leave }}
-            currencyCode={brand.currencyCode}
-            onType={setTyped}
-          />
+          <ProfileEditorForm {...props} {...{ chain, typed }} currencyCode={brand.currencyCode} onType={setTyped} />
         ) : (
           <DialogScrollBody>
             <p className="late text-muted-foreground">{t.loading}</p>
           </DialogScrollBody>
         )}
       </CappedDialogContent>
-      {question}
     </Dialog>
   );
 }
@@ -80,11 +73,10 @@ interface ProfileEditorFormProps extends ProfileEditorProps {
   /** `undefined` until the first edit. */
   readonly typed: readonly GarmentEntry[] | undefined;
   readonly onType: Dispatch<SetStateAction<readonly GarmentEntry[] | undefined>>;
-  readonly leave: () => void;
 }
 
 function ProfileEditorForm(props: ProfileEditorFormProps) {
-  const { profile, customerId, businessLine, existing, chain, currencyCode, typed, onType, leave, onClose } = props;
+  const { profile, customerId, businessLine, existing, chain, currencyCode, typed, onType, onClose } = props;
   const t = useStrings();
   const storeId = useSession().session?.activeStoreId ?? "";
   const seed = useMemo(
@@ -126,9 +118,7 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
         />
       )}
       <FlushDialogFooter>
-        <Button variant="outline" onClick={leave}>
-          {t.cancel}
-        </Button>
+        <DialogCancel />
         <Button
           disabled={entries.length === 0}
           onClick={() => (unread ? focusField(unread.fieldId) : setSaveOpen(true))}

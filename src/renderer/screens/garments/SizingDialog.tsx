@@ -3,11 +3,11 @@ import { measurementStyleFor } from "#shared/business/customers/measurements.ts"
 import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { DialogCancel } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
-import { useLeaveMeasuring } from "#ui/features/profiles/useLeaveMeasuring.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
@@ -26,7 +26,6 @@ export function SizingDialog(props: SizingDialogProps) {
   const { garment, order } = props.target;
   const model = useSizing(props);
   const { groups, destinations, dropped, isSaving } = model;
-  const { leave, question } = useLeaveMeasuring(model.hasTyped, props.onClose);
   const mainButton = useRef<HTMLButtonElement>(null);
   const labels: Record<Destination, string> = {
     pool: t.garmentSizingSaveAndSend,
@@ -46,9 +45,7 @@ export function SizingDialog(props: SizingDialogProps) {
 
   const buttons = (
     <>
-      <Button variant="outline" disabled={isSaving} onClick={leave}>
-        {t.cancel}
-      </Button>
+      <DialogCancel disabled={isSaving} />
       {destinations.map((destination) => {
         const isMain = destination === destinations.at(-1);
         return (
@@ -74,7 +71,8 @@ export function SizingDialog(props: SizingDialogProps) {
       step={groups ? "measuring" : "loading"}
       isBusy={isSaving}
       error={model.error}
-      onClose={leave}
+      hasTyped={model.hasTyped}
+      onClose={props.onClose}
       buttons={buttons}
     >
       {garment.status !== "pending" && garment.designerName && (
@@ -103,7 +101,6 @@ export function SizingDialog(props: SizingDialogProps) {
       {model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>}
       {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
       {dropped && <DroppedLines dropped={dropped} />}
-      {question}
     </StepDialog>
   );
 }

@@ -246,9 +246,9 @@ test("Escape asks before it throws measurements away, and keeps them if it was p
   typeInto(await box("waist"), "82");
   const waist = await box("waist");
   act(() => void waist.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
-  await untilShown(t.profileDiscardTitle);
+  await untilShown(t.orderDiscardChangesTitle);
   await pressButton(t.cancel);
-  await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.profileDiscardTitle));
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.orderDiscardChangesTitle));
   expect((await box("waist")).value).toBe("82");
   await pressButton(t.cancel);
   await pressButton(t.orderDiscardChanges);

@@ -6,11 +6,12 @@ import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Skeleton } from "#ui/components/Skeleton.tsx";
+import { leaveTypedWork } from "#ui/components/typed-work.ts";
+import { useAskBeforeLeaving } from "#ui/components/useAskBeforeLeaving.ts";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
-import { leavePage, useAskBeforeLeaving } from "#ui/routes/leaving.tsx";
 import { swappedQuantityExcept } from "#ui/screens/returns/cart.ts";
 import { CartRow } from "#ui/screens/returns/CartRow.tsx";
 import { ExchangePicker } from "#ui/screens/returns/ExchangePicker.tsx";
@@ -65,7 +66,7 @@ function OpenCart({ shop, view, onChangeTicket, onReload, onRecorded }: CartProp
   return (
     <>
       {question}
-      <SaleStrip shop={shop} cart={cart} onChangeTicket={() => leavePage(onChangeTicket)} />
+      <SaleStrip shop={shop} cart={cart} onChangeTicket={() => leaveTypedWork(onChangeTicket)} />
       {cart.finishUnanswered && !cart.confirmation && (
         <Notice
           action={

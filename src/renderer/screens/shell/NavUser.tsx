@@ -17,8 +17,8 @@ import {
 } from "#ui/components/DropdownMenu.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { SidebarMenu, SidebarMenuButton, SidebarMenuItem } from "#ui/components/Sidebar.tsx";
+import { leaveTypedWork } from "#ui/components/typed-work.ts";
 import { SwitchStaffDialog } from "#ui/features/staff-switch/SwitchStaffDialog.tsx";
-import { leavePage } from "#ui/routes/leaving.tsx";
 import { CLOCK_PATH, ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
 import { useActiveStoreName } from "#ui/screens/shell/useActiveStoreName.ts";
@@ -50,7 +50,7 @@ export function NavUser() {
         hasMyPay={isSalaried}
         hasClock={clock}
         onSwitchStaff={switchStaff ? () => setSwitching(true) : undefined}
-        onSignOut={() => leavePage(() => void signOut())}
+        onSignOut={() => leaveTypedWork(() => void signOut())}
       />
       {isSwitching && <SwitchStaffDialog onClose={() => setSwitching(false)} />}
     </>

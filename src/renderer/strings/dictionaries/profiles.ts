@@ -56,7 +56,6 @@ const en = {
   profileFrom: "From",
   profileTakenBack:
     "The other customer’s saved measurements were taken off this order; what was typed by hand stayed. Enter this customer’s, or dismiss this if none are needed.",
-  profileDiscardTitle: "Discard the measurements?",
   profileDiscardBody: "What was typed here is not saved yet.",
   profileSaveGarment: "Save measurements",
   profileNoticesHeading: "Some saved values were not used just as they were",
@@ -130,7 +129,6 @@ const fa: Translated<typeof en> = {
   profileFrom: "اندازهٔ ذخیره‌شده:",
   profileTakenBack:
     "اندازه‌های ذخیره‌شدهٔ مشتری قبلی از این سفارش برداشته شد؛ آنچه با دست وارد شده بود ماند. اندازه‌های این مشتری را وارد کنید، یا اگر لازم نیست این پیام را ببندید.",
-  profileDiscardTitle: "اندازه‌ها کنار گذاشته شود؟",
   profileDiscardBody: "آنچه اینجا نوشته‌اید هنوز ذخیره نشده است.",
   profileSaveGarment: "ذخیرهٔ اندازه",
   profileNoticesHeading: "بعضی از مقادیر ذخیره‌شده همان‌طور که بودند به کار نرفتند",
@@ -203,7 +201,6 @@ const ur: Translated<typeof en> = {
   profileFrom: "محفوظ ناپ:",
   profileTakenBack:
     "پچھلے گاہک کے محفوظ ناپ اس آرڈر سے ہٹا دیے گئے؛ جو ہاتھ سے لکھا گیا تھا وہ باقی ہے۔ اس گاہک کے ناپ درج کریں، یا ضرورت نہ ہو تو یہ پیغام بند کریں۔",
-  profileDiscardTitle: "ناپ رد کریں؟",
   profileDiscardBody: "جو یہاں لکھا گیا وہ ابھی محفوظ نہیں ہوا۔",
   profileSaveGarment: "ناپ محفوظ کریں",
   profileNoticesHeading: "کچھ محفوظ تفصیلات جوں کی توں نہیں لگیں",

@@ -1,0 +1,36 @@
+import { useEffect } from "react";
+import { NavigationType, useBlocker } from "react-router";
+import { subscribe, tryInvoke } from "#bridge/page/client.ts";
+import { hasLastSaves } from "#ui/boot/last-saves.ts";
+import { isSomethingTyped, isTypedOnPage, leaveTypedWork } from "#ui/components/typed-work.ts";
+
+/** Asks before another page replaces typed work. Call it once, around all pages. */
+export function useAskBeforeNavigating(): void {
+  // A dialog opens a page only once its work is saved, but the mouse's side button goes back at any time.
+  const blocker = useBlocker(({ historyAction }) =>
+    historyAction === NavigationType.Pop ? isSomethingTyped() : isTypedOnPage(),
+  );
+  useEffect(() => {
+    if (blocker.state === "blocked") leaveTypedWork(blocker.proceed, blocker.reset);
+  }, [blocker]);
+}
+
+/** Asks before the till is closed with typed work in it. */
+export function useAskBeforeQuitting(): void {
+  useEffect(() => {
+    const answer = (mayQuit: boolean) => void tryInvoke("app:answer-quit", { mayQuit });
+    const unsubscribe = subscribe("app:may-quit", () => {
+      answer(!isSomethingTyped());
+      if (isSomethingTyped()) leaveTypedWork(() => answer(true));
+    });
+    // Where a platform would close the window without asking the host, this makes it ask.
+    const object = (event: BeforeUnloadEvent) => {
+      if (isSomethingTyped() || hasLastSaves()) event.preventDefault();
+    };
+    window.addEventListener("beforeunload", object);
+    return () => {
+      unsubscribe();
+      window.removeEventListener("beforeunload", object);
+    };
+  }, []);
+}
