@@ -1,27 +1,15 @@
 import { foldCode, foldedSpellings, type SizedAnswers, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
-import {
-  chooseMissingSet,
-  chooseOrderedSet,
-  type OrderedGarment,
-  resolveOrderedGarment,
-} from "#pattern/design/ordered-garment.ts";
+import { chooseGarmentSet, type SetChoiceSources } from "#pattern/design/garment-set.ts";
+import { resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
-import { chooseTappeSet, type SetChoice } from "#pattern/design/set-choice.ts";
 import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
 import { isGarmentDesignWithinSize } from "#shared/collections/garment-design/design-revisions.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
-import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { MAX_TAPPE_PARAMS } from "#shared/constants/patterns.ts";
 
-export interface DesignSources extends SizedAnswers {
-  /** The line's sets, retired ones included. */
-  readonly sets: readonly TappeSet[];
+export interface DesignSources extends SetChoiceSources, SizedAnswers {
   readonly tiles: readonly TileDocument[];
-  /** The set that was picked for this garment, where no answer names it. */
-  readonly pickedSetId?: string | undefined;
-  /** For a garment that is being amended. Its `design` is `undefined` if none was frozen. */
-  readonly ordered?: (Omit<OrderedGarment, "design"> & Partial<OrderedGarment>) | undefined;
 }
 
 /** Room for the ids, times and names that the order adds to make a document of the design. */
@@ -51,12 +39,6 @@ export function resolveGarment(sources: DesignSources): TappeSetResolution | und
   return design && garment && set.id === design.setId
     ? resolveOrderedGarment({ ...rest, set }, { design, garment })
     : resolveTappeSet({ ...rest, set });
-}
-
-export function chooseGarmentSet({ ordered, ...sources }: Omit<DesignSources, "tiles">): SetChoice {
-  if (!ordered) return chooseTappeSet(sources);
-  const { design, garment } = ordered;
-  return design ? chooseOrderedSet(sources, { design, garment }) : chooseMissingSet(sources, garment);
 }
 
 /**

@@ -1,64 +1,19 @@
 import { type GarmentAnswers, questionById, typedCode } from "#pattern/design/answers.ts";
+import { entryOf, type OrderedGarment, storedAnswers } from "#pattern/design/garment-set.ts";
 import { boundParams, resolveTappeSet, type SetSources, type TappeSetResolution } from "#pattern/design/resolve.ts";
-import { chooseTappeSet, type SetChoice } from "#pattern/design/set-choice.ts";
 import { isStorableCode } from "#pattern/design/snapshot.ts";
 import { paramsOf } from "#pattern/design/stored-state.ts";
 import { templateFor } from "#pattern/design/stored-template.ts";
 import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
-import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import { type GroupBinding, isCustomGroup } from "#shared/business/tappe/sets.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
-import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
 /*
  * An amendment starts from the frozen design and draws anew only what the changed answers decide. Whatever happened since
  * the order to the set, its tiles and the order form does not reach the garment.
  */
-
-export interface OrderedGarment {
-  /** The newest revision. */
-  readonly design: GarmentDesignFields;
-  /** As stored, before the amendment. */
-  readonly garment: Pick<OrderDetail, "createdAt" | "appliedAttributes">;
-}
-
-/** The garment keeps its set, unless another was picked for it or is named by a changed answer. */
-export function chooseOrderedSet(
-  { sets, ...sources }: Parameters<typeof chooseTappeSet>[0],
-  { design, garment }: OrderedGarment,
-): SetChoice {
-  const stored = storedAnswers(garment);
-  const choice = chooseTappeSet({ ...sources, sets, options: [...stored.options, ...sources.options] });
-  const before = chooseTappeSet({ sets, ...stored });
-  // There may have been no design of that name when the garment was ordered. It can be picked now.
-  const isNamedAlready =
-    before.source === "question" && before.set === choice.set && choice.set?.id !== sources.pickedSetId;
-  if (choice.source === "picked" || (choice.source === "question" && !isNamedAlready)) return choice;
-  const own = sets.find(({ id }) => id === design.setId);
-  // A till that was paired after the set was deleted never had it. The frozen design has all that is drawn.
-  const standIn = choice.set && { ...choice.set, id: design.setId, groupBindings: [], paramBindings: [] };
-  return { ...choice, set: own ?? standIn, source: "picked" };
-}
-
-/**
- * For a garment that has no frozen design. If the set is as it was at the order, the drawing was lost, and is made now.
- * Otherwise there may have been nothing to draw: the garment gets a design only once somebody picks it, or answers a
- * question that names it or decides its strips.
- */
-export function chooseMissingSet(
-  sources: Parameters<typeof chooseTappeSet>[0],
-  garment: OrderedGarment["garment"],
-): SetChoice {
-  const choice = chooseTappeSet(sources);
-  const { set, source, choiceField } = choice;
-  if (!set || set.updatedAt <= garment.createdAt || source === "picked") return choice;
-  const stored = storedAnswers(garment);
-  const deciding = [choiceField?.id, ...set.groupBindings.map(({ fieldId }) => fieldId)];
-  const isAnsweredNow = deciding.some((id) => id && !sameEntry(entryOf(sources, id), entryOf(stored, id)));
-  return isAnsweredNow ? choice : { ...choice, set: undefined };
-}
 
 /** Returns the drawing with the present answers. If they leave no strip at all, nothing is frozen and the old one stays. */
 export function resolveOrderedGarment(sources: SetSources, ordered: OrderedGarment): TappeSetResolution {
@@ -153,21 +108,6 @@ function showsAnswers({ design, garment }: OrderedGarment, { set, country }: Set
     })
   );
 }
-
-/** The order form as the garment's answers recorded it. */
-function storedAnswers({ appliedAttributes }: OrderedGarment["garment"]): GarmentAnswers {
-  const answers = appliedAttributes.flatMap(({ fields }) => fields);
-  return {
-    entries: appliedAttributesToEntries(appliedAttributes),
-    fields: answers.map(({ fieldId, inputType }) => ({ id: fieldId, inputType, active: true })),
-    options: answers.flatMap(({ selectedOptions = [] }) =>
-      selectedOptions.map(({ optionId, label }) => ({ id: optionId, label })),
-    ),
-  };
-}
-
-const entryOf = ({ entries }: GarmentAnswers, id: string) =>
-  entries.find(({ fieldId }) => fieldId === id) ?? { fieldId: id };
 
 const codeIn = ({ codes }: GarmentDesignFields, groupId: string) =>
   codes.find((entry) => entry.groupId === groupId)?.code;

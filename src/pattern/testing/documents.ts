@@ -1,5 +1,5 @@
 import type { GarmentAnswers, Question, SizedAnswers } from "#pattern/design/answers.ts";
-import type { OrderedGarment } from "#pattern/design/ordered-garment.ts";
+import type { OrderedGarment } from "#pattern/design/garment-set.ts";
 import { newSetParams } from "#pattern/template/params.ts";
 import { balochiSet, TEMPLATE_VERSION } from "#pattern/template/templates.ts";
 import type { GroupBinding } from "#shared/business/tappe/sets.ts";

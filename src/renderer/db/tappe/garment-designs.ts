@@ -1,6 +1,6 @@
 import { map, type Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
-import type { OrderedGarment } from "#pattern/design/ordered-garment.ts";
+import type { OrderedGarment } from "#pattern/design/garment-set.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import {
   garmentDesignChanged,

@@ -1,6 +1,6 @@
 import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { answering, asked, aSet, aTile } from "#pattern/testing/documents.ts";
+import { answering, asked, aSet, aTile, ordering } from "#pattern/testing/documents.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { untilShown } from "#ui/components/testing.tsx";
@@ -27,4 +27,24 @@ test("codes that no strip has are named without the preview, until one is drawn"
   await untilShown(fill(t.designCodesUnknown, { codes: "999" }));
   await act(() => database.tappe_tiles.insert(aTile("999", { brandId: "b" })));
   await vi.waitFor(() => expect(document.body.textContent).toContain("none"));
+});
+
+test("a strip that was ordered is known by its code also after it was deleted, and another code is not", async () => {
+  const { database } = await openTestTill();
+  const groupBindings = [asked("ring-1", "edge")];
+  await database.tappe_sets.insert(aSet({ id: "rose", brandId: "b", isDefault: true, groupBindings }));
+  await database.tappe_tiles.insert(aTile("7", { brandId: "b" }));
+  const design = { setId: "rose", codes: [{ groupId: "ring-1", code: "40", found: true }] } as never;
+  const ordered = ordering(design, answering({ edge: "40" }), "2026-01-01T00:00:00.000Z");
+  const field = documentFor("attribute_fields", { id: "edge", inputType: "TEXT", active: true });
+  const chain: AttributeChain = { groups: [], fields: [field], options: [], storePrices: [] };
+  const Warnings = ({ edge }: { readonly edge: string }) => {
+    const garments = [{ orderDetailId: edge, entries: answering({ edge }).entries, ordered }];
+    return <p>{useDesignWarnings({ businessLine: "tappe", garments }, chain).get(edge) ?? `${edge} is known`}</p>;
+  };
+  const screen = ["40", "999"].map((edge) => <Warnings key={edge} edge={edge} />);
+  const { remove } = renderScreen(screen, { database });
+  onTestFinished(() => remove());
+  await untilShown(fill(t.designCodesUnknown, { codes: "999" }));
+  await untilShown("40 is known");
 });

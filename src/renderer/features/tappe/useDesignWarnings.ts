@@ -1,8 +1,11 @@
 import { useMemo } from "react";
-import { chooseTappeSet, designNamedInVain } from "#pattern/design/set-choice.ts";
+import { foldCode } from "#pattern/design/answers.ts";
+import { chooseGarmentSet, type SetChoiceSources } from "#pattern/design/garment-set.ts";
+import { designNamedInVain } from "#pattern/design/set-choice.ts";
 import { knownSpellings, unknownCodes } from "#pattern/design/unknown-codes.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
-import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { garmentSets$, tileCodes$ } from "#ui/db/tappe/reads.ts";
@@ -11,29 +14,35 @@ import { useStream, useTolerantStream } from "#ui/hooks/streams.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
+interface WarnedGarment
+  extends Pick<DraftGarment, "orderDetailId" | "entries" | "designSetId">, Pick<SetChoiceSources, "ordered"> {}
+
 /**
  * Says, by `orderDetailId`, which garments are not drawn in the design that was asked for, and which codes have no strip. A
  * brand without any strips draws none, and its codes mean something to the workshop only.
  */
 export function useDesignWarnings(
-  { businessLine, garments }: Pick<OrderDraft, "businessLine" | "garments">,
+  { businessLine, garments }: { businessLine?: BusinessLine | undefined; garments: readonly WarnedGarment[] },
   chain: AttributeChain | undefined,
 ): ReadonlyMap<string, string> {
   const t = useStrings();
   const { brandId } = useBoot().terminal;
   const isPatterned = TAPPE_SET_BUSINESS_LINES.some((line) => line === businessLine);
-  const usedIds = garments.flatMap(({ designSetId }) => designSetId ?? []);
+  const usedIds = garments.flatMap(({ designSetId, ordered }) => designSetId ?? ordered?.design?.setId ?? []);
   const sets = useStream(garmentSets$, isPatterned && brandId && businessLine && { brandId, businessLine, usedIds });
   const strips = useTolerantStream("strip codes", tileCodes$, isPatterned && brandId);
   const known = useMemo(() => (strips?.length ? knownSpellings(strips) : undefined), [strips]);
   return useMemo(() => {
     const { fields, options } = chain ?? { fields: [], options: [] };
-    const warnings = garments.flatMap(({ orderDetailId, entries, designSetId }) => {
+    const warnings = garments.flatMap(({ orderDetailId, entries, designSetId, ordered }) => {
       if (!isPatterned || !sets) return [];
       const answers = { fields, options, entries };
-      const choice = chooseTappeSet({ ...answers, sets, pickedSetId: designSetId });
+      const choice = chooseGarmentSet({ ...answers, sets, pickedSetId: designSetId, ordered });
       const unused = designNamedInVain(choice, answers);
-      const codes = choice.set && known ? unknownCodes(choice.set, answers, known) : [];
+      // The strips of an ordered garment are kept with it, whatever has become of the library.
+      const kept = knownSpellings(ordered?.design?.codes.filter(({ found }) => found) ?? []);
+      const unknown = choice.set && known ? unknownCodes(choice.set, answers, known) : [];
+      const codes = unknown.filter((code) => !kept.has(foldCode(code)));
       const texts = [
         unused ? fill(t.designNotLinked, { name: unused.name }) : notFoundText(t, choice),
         codes.length > 0 && fill(t.designCodesUnknown, { codes: codes.join(", ") }),

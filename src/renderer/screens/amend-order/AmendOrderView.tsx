@@ -3,10 +3,8 @@ import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
 import { useAskBeforeLeaving } from "#ui/components/useAskBeforeLeaving.ts";
-import { garmentDesigns$ } from "#ui/db/tappe/garment-designs.ts";
 import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPane.tsx";
-import { useFreshStream } from "#ui/hooks/streams.ts";
 import { BackLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { DetailPane } from "#ui/screens/amend-order/DetailPane.tsx";
@@ -40,10 +38,9 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
 }
 
 function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly row: AmendRow }) {
-  const { chain, opened, saving } = model;
+  const { chain, designs, opened, saving } = model;
   const { entries, designSetId } = row.garment;
   const { order } = model.view;
-  const designs = useFreshStream(garmentDesigns$, { brandId: order.brandId, orderId: order.id });
   const design = opened && designs?.get(opened.id)?.[0];
   const ordered = useMemo(() => opened && { design, garment: opened }, [opened, design]);
 

@@ -49,7 +49,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
           attempted
           disabled={model.saving}
           lockedIds={model.lockedIds}
-          warnings={lockNotes}
+          warnings={new Map([...model.designWarnings, ...lockNotes])}
           closedNote={model.closedNote}
           onSelect={model.select}
           onAdd={model.startNew}

@@ -37,6 +37,7 @@ import {
 } from "#ui/screens/amend-order/open-garment.ts";
 import { saveGarment } from "#ui/screens/amend-order/save-garment.ts";
 import { useAmendCloth } from "#ui/screens/amend-order/useAmendCloth.ts";
+import { useAmendDesigns } from "#ui/screens/amend-order/useAmendDesigns.ts";
 import { type AmendRow, useAmendRows } from "#ui/screens/amend-order/useAmendRows.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -93,6 +94,7 @@ export function useAmendOrder(sources: AmendSources) {
     [chain, storeId, currencyCode, businessLineWorkflow, businessLine],
   );
   const rows = useAmendRows(garments, open, pricing);
+  const { designs, designWarnings } = useAmendDesigns(view, rows, chain);
   // No row is selected once another till has cancelled the open garment.
   const selected = rows.find(({ garment }) => garment.orderDetailId === open?.record.orderDetailId);
   const cloth = useAmendCloth(selected && open, { brand, storeId, businessLine });
@@ -269,6 +271,8 @@ export function useAmendOrder(sources: AmendSources) {
   return {
     ...sources,
     rows,
+    designs,
+    designWarnings,
     selected,
     /** The stored garment that is open; `undefined` while one is being added. */
     opened: selected && open?.opened,

@@ -1,5 +1,6 @@
 import { useMemo } from "react";
-import { chooseGarmentSet, type DesignSources, resolveGarment } from "#pattern/design/capture.ts";
+import { type DesignSources, resolveGarment } from "#pattern/design/capture.ts";
+import { chooseGarmentSet } from "#pattern/design/garment-set.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
