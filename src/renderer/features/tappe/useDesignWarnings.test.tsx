@@ -46,5 +46,5 @@ test("a strip that was ordered is known by its code also after it was deleted, a
   const { remove } = renderScreen(screen, { database });
   onTestFinished(() => remove());
   await untilShown(fill(t.designCodesUnknown, { codes: "999" }));
-  await untilShown("40 is known");
+  expect(document.body.textContent).toContain("40 is known");
 });
