@@ -69,7 +69,7 @@ const ur: Translated<typeof en> = {
   ticketNoSuchGarment: "اس آرڈر میں ایسا کوئی لباس نہیں",
   ticketNoSuchGarmentHint: "نمبر کا آخری حصہ دیکھ لیں۔",
   ticketNoGarmentsYet: "اس آرڈر کے لباس ابھی اس ٹرمینل تک نہیں پہنچے",
-  ticketAllCollected: "سب کچھ وصول کر لیا گیا ہے",
+  ticketAllCollected: "سب کچھ حوالے کیا جا چکا ہے",
   ticketAllCancelled: "سب کچھ منسوخ ہو چکا ہے",
   ticketNothingOutstanding: "اس آرڈر پر کچھ باقی نہیں",
   ticketNotInThisList: "یہ آرڈر یہیں کا ہے، مگر اس فہرست میں نہیں",
