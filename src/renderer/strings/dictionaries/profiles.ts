@@ -37,7 +37,7 @@ const en = {
   profileReadFailed: "The saved measurements could not be read.",
   profileUndo: "Undo",
   profileMeasuredOn: "Measured on",
-  profileTrialChanges: "A garment made by these was changed at its trial:",
+  profileTrialChanges: "A garment made to these was changed at its trial:",
   profileMeasuredBy: "by",
   profileHistory: "Measurement history",
   profileNothingMeasured: "No measurement recorded yet.",

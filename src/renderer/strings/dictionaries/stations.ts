@@ -110,7 +110,7 @@ const en = {
   garmentSizingTitle: "Measurements",
   garmentSizingWithArtisan: "Work has begun. Tell the artisan of any change:",
   garmentSizingNoFields: "This kind of work takes no measurements.",
-  garmentSizingCutBefore: "This garment was cut by the earlier sizes.",
+  garmentSizingCutBefore: "This garment was cut to the earlier sizes.",
   garmentSizingSaveAndRecut: "Save and have it cut again",
   garmentSizingRedraws:
     "Saving also draws this garment’s embroidery anew, in the new size. Give the artisan the new sheet.",
