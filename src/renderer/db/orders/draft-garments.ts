@@ -71,14 +71,14 @@ export async function addConfiguredGarment(
 export async function copyForNewOrder(database: TillDatabase, garment: OrderDetail, context: CopyContext) {
   const { dropped, ...copy } = copyOfCommittedGarment(garment, context);
   const order = await database.orders.get(garment.orderId);
-  const { designSetId, isRedrawn } = await designOfCopy(database, garment, context);
+  const { designSetId, ...drawing } = await designOfCopy(database, garment, context);
   const sizes = copy.entries.filter(({ numberValue }) => numberValue !== undefined);
   return {
     ...copy,
     notCopied: {
       options: dropped.length,
       cloth: garment.cloth !== undefined,
-      isRedrawn,
+      ...drawing,
       trialChanges: changesFromTrials(garment.trials),
     },
     designSetId,

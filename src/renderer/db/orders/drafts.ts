@@ -189,6 +189,7 @@ export const notCopiedOf = ({ garments }: OrderDraft) => ({
   options: sumOf(garments.map(({ notCopied }) => notCopied?.options ?? 0)),
   cloths: garments.filter(({ notCopied, cloth }) => notCopied?.cloth && !cloth).length,
   drawings: garments.filter(({ notCopied }) => notCopied?.isRedrawn).length,
+  notCompared: garments.filter(({ notCopied }) => notCopied?.isNotCompared).length,
   // They were made for one person. Once the order is another customer's, the garment is no longer `fromOrder`.
   trialChanges: garments.flatMap(({ notCopied, fromOrder }, index) =>
     fromOrder && notCopied?.trialChanges?.length ? [{ number: index + 1, changes: notCopied.trialChanges }] : [],

@@ -10,7 +10,7 @@ import { shortReason } from "#shared/utils/unknown-values.ts";
 import { garmentSets$, tileCodes$ } from "#ui/db/tappe/reads.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
-/* Freezes the designs of garments. Neither capturer ever rejects: a design that cannot be frozen must not block a sale. */
+/* Freezes the designs of garments. No capturer ever rejects: a design that cannot be frozen must not block a sale. */
 
 /** The parts of an attribute chain that a capture needs. */
 export type OrderForm = Pick<GarmentAnswers, "fields" | "options">;
@@ -29,15 +29,24 @@ export type DraftDesignCapturer = (draft: {
 
 export const tillDesignCapturer =
   (database: TillDatabase, brandId: string, form: OrderForm): GarmentDesignCapturer =>
-  async ({ businessLine, ...garment }) => {
-    try {
-      const capture = await prepareCapture(database, { brandId, businessLine, form }, garment.ordered?.design?.setId);
-      return capture ? await capture(garment) : null;
-    } catch (error) {
-      warnOf("garment design not captured", error);
-      return null;
-    }
-  };
+  async (garment) =>
+    (await tryDesign(database, brandId, form, garment)) ?? null;
+
+/** Resolves to `null` if the garment has no design, and to `undefined` if an error kept it from being drawn. */
+export async function tryDesign(
+  database: TillDatabase,
+  brandId: string,
+  form: OrderForm,
+  { businessLine, ...garment }: Parameters<GarmentDesignCapturer>[0],
+): Promise<GarmentDesignFields | null | undefined> {
+  try {
+    const capture = await prepareCapture(database, { brandId, businessLine, form }, garment.ordered?.design?.setId);
+    return capture ? await capture(garment) : null;
+  } catch (error) {
+    warnOf("garment design not captured", error);
+    return undefined;
+  }
+}
 
 export const draftDesignCapturer =
   (database: TillDatabase, brandId: string, form: OrderForm): DraftDesignCapturer =>
@@ -70,7 +79,7 @@ async function prepareCapture(
     import("#pattern/design/capture.ts"),
   ]);
 
-  return async (garment: Garment): Promise<GarmentDesignFields | null> => {
+  return async (garment: Garment): Promise<GarmentDesignFields | null | undefined> => {
     try {
       const sources = { ...garment, fields: form.fields, options: form.options, country: brand?.countryCode, sets };
       // The whole library can be 50 MB, and a customer is waiting.
@@ -78,10 +87,11 @@ async function prepareCapture(
       const design = resolveGarmentDesign({ ...sources, tiles });
       if (!design || fitsInDocument(design)) return design;
       log.warn("orders", "garment design over the size cap, not saved", { setId: design.setId });
+      return null;
     } catch (error) {
       warnOf("garment design not captured", error);
+      return undefined;
     }
-    return null;
   };
 }
 

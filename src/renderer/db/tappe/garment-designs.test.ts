@@ -1,5 +1,5 @@
 import { firstValueFrom } from "rxjs";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { answering, asked, aSet, aTile, fixed, ordering } from "#pattern/testing/documents.ts";
 import { asUserId, nowAsDateString } from "#ui/db/ids.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
@@ -122,3 +122,11 @@ test.each([
     expect(copy).toEqual({ designSetId: "rose", isRedrawn });
   },
 );
+
+test("a copy whose design cannot be drawn does not claim that the design has changed", async () => {
+  const { database } = await orderWithRose();
+  vi.spyOn(database.tappe_tiles, "getMany").mockRejectedValue(new Error("unreadable"));
+  const garment = { brandId: BRAND_ID, id: "garment", appliedAttributes: garmentWith(taken).appliedAttributes };
+  const copy = await designOfCopy(database, garment, { businessLine: "tappe", chain: taken });
+  expect(copy).toEqual({ designSetId: "rose", isRedrawn: false, isNotCompared: true });
+});

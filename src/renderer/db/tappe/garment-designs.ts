@@ -18,7 +18,7 @@ import type { Actor } from "#ui/db/audit.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
 import type { Steps } from "#ui/db/store/port.ts";
-import { type GarmentDesignCapturer, type OrderForm, tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
+import { type GarmentDesignCapturer, type OrderForm, tryDesign } from "#ui/db/tappe/design-capture.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /* The designs frozen with ordered garments. A version is never changed: a new drawing is the next revision. */
@@ -130,6 +130,8 @@ interface CopiedDesign {
   readonly designSetId?: string;
   /** The same answers are drawn differently today, because the design has changed since. */
   readonly isRedrawn: boolean;
+  /** An error kept the design from being drawn, so nobody knows whether it has changed. */
+  readonly isNotCompared?: boolean;
 }
 
 /** Returns the design that an ordered garment is made in. A copy is made in it too, unless its answers name another. */
@@ -140,10 +142,11 @@ export async function designOfCopy(
 ): Promise<CopiedDesign> {
   const ordered = await newestDesign(database, brandId, id);
   if (!ordered) return { isRedrawn: false };
-  const capture = tillDesignCapturer(database, brandId, chain);
+  const { setId: designSetId, drawingKey } = ordered;
   const entries = appliedAttributesToEntries(appliedAttributes);
-  const today = await capture({ businessLine, entries, pickedSetId: ordered.setId });
-  return { designSetId: ordered.setId, isRedrawn: today?.drawingKey !== ordered.drawingKey };
+  const today = await tryDesign(database, brandId, chain, { businessLine, entries, pickedSetId: designSetId });
+  if (today === undefined) return { designSetId, isRedrawn: false, isNotCompared: true };
+  return { designSetId, isRedrawn: today?.drawingKey !== drawingKey };
 }
 
 /** Returns each garment's newest design, by its id. Only lines with designs have any. */

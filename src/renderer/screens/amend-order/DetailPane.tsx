@@ -63,7 +63,9 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
   );
 }
 
-function Notices({ messages: { notice, done, notCopied = [], isRedrawn } }: Pick<AmendModel, "messages">) {
+function Notices({
+  messages: { notice, done, notCopied = [], isRedrawn, isNotCompared },
+}: Pick<AmendModel, "messages">) {
   const t = useStrings();
   const text = notice ?? done;
   return (
@@ -85,9 +87,9 @@ function Notices({ messages: { notice, done, notCopied = [], isRedrawn } }: Pick
           </ul>
         </Alert>
       )}
-      {isRedrawn && (
+      {(isRedrawn || isNotCompared) && (
         <Alert role="presentation" variant="warning">
-          {t.orderDuplicateRedrawn}
+          {isRedrawn ? t.orderDuplicateRedrawn : t.orderDuplicateNotCompared}
         </Alert>
       )}
     </div>

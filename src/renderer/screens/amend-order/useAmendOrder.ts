@@ -58,6 +58,8 @@ interface Messages {
   readonly notCopied?: readonly string[] | undefined;
   /** The duplicate's embroidery is not that of the garment that was copied. */
   readonly isRedrawn?: boolean | undefined;
+  /** It could not be drawn, and so not be compared. */
+  readonly isNotCompared?: boolean | undefined;
   readonly clothRefusals?: readonly StockIssue[] | undefined;
 }
 
@@ -166,9 +168,9 @@ export function useAmendOrder(sources: AmendSources) {
     // Until the copy is open, a save or a change would still be the original's.
     setRunning(true);
     try {
-      const { designSetId, isRedrawn } = await designOfCopy(database, open.opened, pricing);
+      const { designSetId, ...drawing } = await designOfCopy(database, open.opened, pricing);
       const notCopied = [...answers, ...(clothName ? [clothName] : [])];
-      show(openAddition(copy, designSetId), { notCopied, isRedrawn });
+      show(openAddition(copy, designSetId), { notCopied, ...drawing });
     } catch (failure) {
       updateMessages({ error: errorText(renderError(failure, t)) });
     }
@@ -238,7 +240,7 @@ export function useAmendOrder(sources: AmendSources) {
   async function save() {
     if (!open || !selected || isRunning.current || !isReadyToSave(open, selected)) return;
     setRunning(true);
-    setMessages(({ notCopied, isRedrawn }) => ({ notCopied, isRedrawn }));
+    setMessages(({ notCopied, isRedrawn, isNotCompared }) => ({ notCopied, isRedrawn, isNotCompared }));
     const captureDesign = tillDesignCapturer(database, order.brandId, chain);
     try {
       const outcome = await saveGarment(database, {

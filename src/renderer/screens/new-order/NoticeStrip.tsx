@@ -38,7 +38,12 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {t.printingHaltedNotice}
         </Notice>
       )}
-      {notCopied.options + notCopied.cloths + notCopied.drawings + notCopied.trialChanges.length > 0 && (
+      {notCopied.options +
+        notCopied.cloths +
+        notCopied.drawings +
+        notCopied.notCompared +
+        notCopied.trialChanges.length >
+        0 && (
         <Notice
           tone="warning"
           actions={dismissButton(
@@ -58,6 +63,11 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {notCopied.drawings > 0 && (
             <span className="block">
               {t.orderCopyRedrawn} <Latin>{notCopied.drawings}</Latin>
+            </span>
+          )}
+          {notCopied.notCompared > 0 && (
+            <span className="block">
+              {t.orderCopyNotCompared} <Latin>{notCopied.notCompared}</Latin>
             </span>
           )}
           {notCopied.trialChanges.map(({ number, changes }) => (

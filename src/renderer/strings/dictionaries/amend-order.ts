@@ -15,6 +15,8 @@ export const amendOrder = dictionary({
     orderCopyDropped: "These were not copied. Add them if they are wanted:",
     orderDuplicateRedrawn:
       "The design has changed since that garment was ordered. The copy has the embroidery of the design as it is now.",
+    orderDuplicateNotCompared:
+      "The embroidery could not be drawn, so the copy’s may differ from that garment’s. Compare them.",
     orderWorkHasBegun: "Work on it has begun. Only its measurements can still be changed, under “Garments”.",
     orderWouldDropLines: "Not saved: the change would lose priced options that the customer was sold.",
     orderWouldDropOnRetier:
@@ -38,6 +40,7 @@ export const amendOrder = dictionary({
     orderUnsavedGarment: "این لباس تغییرات ذخیره‌نشده دارد. اول آن‌ها را ذخیره کنید یا کنار بگذارید.",
     orderCopyDropped: "این‌ها کپی نشدند. اگر لازم است، خودتان اضافه کنید:",
     orderDuplicateRedrawn: "طرح از زمان سفارش آن لباس تغییر کرده است. سوزن‌دوزی این کپی مطابق طرح فعلی است.",
+    orderDuplicateNotCompared: "سوزن‌دوزی رسم نشد، پس شاید سوزن‌دوزی این کپی با آن لباس فرق داشته باشد. مقایسه‌شان کنید.",
     orderWorkHasBegun: "کار آن شروع شده است. فقط اندازه‌هایش را هنوز می‌توان در صفحهٔ «لباس‌ها» تغییر داد.",
     orderWouldDropLines: "ذخیره نشد: با این تغییر، گزینه‌های قیمت‌داری که به مشتری فروخته شده از دست می‌رود.",
     orderWouldDropOnRetier:
@@ -60,6 +63,8 @@ export const amendOrder = dictionary({
     orderUnsavedGarment: "اس لباس کی تبدیلیاں محفوظ نہیں ہوئیں۔ پہلے انہیں محفوظ یا رد کریں۔",
     orderCopyDropped: "یہ نقل میں شامل نہیں ہوئے۔ ضرورت ہو تو خود شامل کریں:",
     orderDuplicateRedrawn: "اس لباس کے آرڈر کے بعد ڈیزائن بدل گیا ہے۔ نقل کی کڑھائی موجودہ ڈیزائن کے مطابق ہے۔",
+    orderDuplicateNotCompared:
+      "کڑھائی نہیں بن سکی، اس لیے نقل کی کڑھائی اس لباس سے مختلف ہو سکتی ہے۔ دونوں کا موازنہ کریں۔",
     orderWorkHasBegun: "اس پر کام شروع ہو چکا ہے۔ اب صرف ناپ بدلا جا سکتا ہے، ”لباس“ کے صفحے پر۔",
     orderWouldDropLines: "محفوظ نہیں ہوا: اس تبدیلی سے گاہک کو بیچے گئے قیمت والے آپشنز نکل جاتے۔",
     orderWouldDropOnRetier:

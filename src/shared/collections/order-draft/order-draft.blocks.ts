@@ -181,6 +181,7 @@ const notCopiedProperty = () =>
       options: { type: "integer", minimum: 0, description: "How many priced options are no longer offered." },
       cloth: { type: "boolean" },
       isRedrawn: { type: "boolean", description: "Its design has changed since, and draws it differently." },
+      isNotCompared: { type: "boolean", description: "Its design could not be drawn, and may have changed." },
       trialChanges: { type: "array", items: longTextProperty("What a fitting trial changed.") },
     },
     required: ["options", "cloth"],
