@@ -1,4 +1,4 @@
-import { combineLatest, from, map, Observable, of, startWith, switchMap, toArray } from "rxjs";
+import { combineLatest, from, map, Observable, startWith, switchMap, toArray } from "rxjs";
 import {
   changesSinceClosing,
   type ChangesSinceClosing,
@@ -16,7 +16,7 @@ import {
   type KeptClosing,
   keptClosing,
 } from "#shared/business/day-closing/closing-rules.ts";
-import { takenAheadAround } from "#shared/business/day-closing/taken-ahead.ts";
+import { takenByWrongClock } from "#shared/business/day-closing/wrong-clock.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -153,27 +153,25 @@ export const changesSinceClosing$ = (
 
 type DayInScope = ClosingScope & { readonly businessDate: BusinessDate };
 
-/** What was taken on the day while the clock was ahead. It is in that day's drawer, and counts on the later day that it bears. */
-export const countedLater$ = (
+interface WrongClockTakings {
+  /** In the day's drawer, and in another day's figures. */
+  readonly inDrawer: DayClosingLines;
+  /** In the day's figures, and in another day's drawer. */
+  readonly inFigures: DayClosingLines;
+}
+
+export const wrongClockTakings$ = (
   database: TillDatabase,
   { isToday, ...day }: DayInScope & { readonly isToday: boolean },
-): Observable<DayClosingLines> =>
-  paymentsAfter$(database, day).pipe(
-    switchMap((after) =>
-      after.length === 0
-        ? of([])
-        : combineLatest([paymentsBefore$(database, day), paymentsOfDay$(database, day)]).pipe(
-            map(([before, on]) => takenAheadAround({ before, on, after, isToday }).countedLater),
-          ),
-    ),
-    map((payments) => usedLinesOf(payments, day.currencyCode)),
-  );
-
-/** What bears the day, but was taken on an earlier one while the clock was ahead. */
-export const countedHere$ = (database: TillDatabase, day: DayInScope): Observable<DayClosingLines> =>
-  combineLatest([paymentsBefore$(database, day), paymentsOfDay$(database, day)]).pipe(
-    map(([before, on]) => takenAheadAround({ before, on, after: [], isToday: false }).countedHere),
-    map((payments) => usedLinesOf(payments, day.currencyCode)),
+): Observable<WrongClockTakings> =>
+  combineLatest([paymentsBefore$(database, day), paymentsOfDay$(database, day), paymentsAfter$(database, day)]).pipe(
+    map(([before, on, after]) => {
+      const { inDrawer, inFigures } = takenByWrongClock({ before, on, after, isToday });
+      return {
+        inDrawer: usedLinesOf(inDrawer, day.currencyCode),
+        inFigures: usedLinesOf(inFigures, day.currencyCode),
+      };
+    }),
   );
 
 /** Enough for the latest of every till. */

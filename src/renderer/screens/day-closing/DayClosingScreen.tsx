@@ -12,8 +12,8 @@ import { FiledClose } from "#ui/screens/day-closing/FiledClose.tsx";
 import { MissedDaysSection } from "#ui/screens/day-closing/MissedDaysSection.tsx";
 import { OpenDay } from "#ui/screens/day-closing/OpenDay.tsx";
 import { StillClockedIn } from "#ui/screens/day-closing/StillClockedIn.tsx";
-import { TakenAhead } from "#ui/screens/day-closing/TakenAhead.tsx";
 import { useDayClosing } from "#ui/screens/day-closing/useDayClosing.ts";
+import { WrongClock } from "#ui/screens/day-closing/WrongClock.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { BrandDateSettings } from "#ui/utils/brand-dates.ts";
 
@@ -84,7 +84,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
             )}
           </div>
           <div ref={dayRegion} tabIndex={-1} data-slot="day" className="flex min-h-80 flex-col gap-field outline-none">
-            <TakenAhead key={`ahead ${businessDate}`} {...{ scope, businessDate }} isToday={businessDate === today} />
+            <WrongClock key={`clock ${businessDate}`} {...{ scope, businessDate }} isToday={businessDate === today} />
             {/* A close that arrives from another till must not take the dialog away, with what was counted. */}
             {!day || booksArrived === undefined ? (
               <ScreenLoading />

@@ -174,8 +174,8 @@ test("a closed day says that a later payment is in no close, and a recount expec
 });
 
 test.each([
-  ["the day on which it was taken", "2026-03-10 20:00", WORDS.dayClosingCountedLater],
-  ["the day that it bears", "2026-03-11 20:00", WORDS.dayClosingCountedHere],
+  ["the day on which it was taken", "2026-03-10 20:00", WORDS.dayClosingInDrawerOnly],
+  ["the day that it bears", "2026-03-11 20:00", WORDS.dayClosingInFiguresOnly],
 ])("money that was taken while the clock was a day ahead is named on %s", async (_day, now, text) => {
   const { database, container, finishPull } = await openScreen(now);
   const takeAt = (paymentNumber: number, at: string, amount: number) =>

@@ -5,9 +5,9 @@ import {
   booksArrived$,
   closingForDay$,
   type ClosingScope,
-  countedLater$,
   dayHasBooks$,
   missedDays$,
+  wrongClockTakings$,
 } from "#ui/db/day-closing/reads.ts";
 import {
   amendDayClosing,
@@ -35,9 +35,13 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
   const scope: ClosingScope = { brandId, storeId, zone, currencyCode };
   const booksArrived = useStream(booksArrived$, { brandId, storeId });
   const missed = useStream(missedDays$, booksArrived && { ...scope, today });
-  const countedLater = useStream(countedLater$, { ...scope, businessDate: today, isToday: true });
   const hasBooks = useStream(dayHasBooks$, { ...scope, businessDate: today });
-  const hasBegun = countedLater && hasBooks !== undefined ? hasBooks || countedLater.length > 0 : undefined;
+  // Its only money may bear another day.
+  const unbooked = useStream(
+    wrongClockTakings$,
+    hasBooks === false && { ...scope, businessDate: today, isToday: true },
+  )?.inDrawer;
+  const hasBegun = hasBooks === false ? unbooked && unbooked.length > 0 : hasBooks;
   // After midnight, the evening's takings still have to be closed. Once shown, a day stays until another is chosen: the
   // first sale of the new day must not put that day under somebody who is counting.
   const firstDay = hasBegun ? today : hasBegun === false && missed && (missed.at(-1) ?? today);

@@ -56,10 +56,10 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "This day is closed. These are its takings at the time of closing.",
     dayClosingMissingTakings:
       "More payments of this day were recorded or received after it was closed. They are in no close, so add them when you compare the cash.",
-    dayClosingCountedLater:
-      "These payments were taken on this day, but bear a later one, because the clock was ahead. Their cash is in this day’s drawer and in the later day’s figures, so add it when you compare the cash.",
-    dayClosingCountedHere:
-      "These payments were taken on an earlier day, when the clock was ahead. Their cash was in the drawer then already, so leave it out when you compare the cash.",
+    dayClosingInDrawerOnly:
+      "These payments were taken on this day, but the clock was wrong and they bear another. Their cash is in this day’s drawer and in the other day’s figures, so add it when you compare the cash.",
+    dayClosingInFiguresOnly:
+      "These payments bear this day, but were taken on another, because the clock was wrong. Their cash came into the other day’s drawer, so leave it out when you compare the cash.",
     dayClosingVoidedTakings:
       "These payments were voided, but the closing still counts them. Leave them out when you compare the cash.",
     dayClosingFiledBy: "Closed by",
@@ -153,10 +153,10 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "این روز بسته است. دریافتی‌ها همان است که هنگام بستن ثبت شد.",
     dayClosingMissingTakings:
       "پس از بستن این روز، پرداخت‌های دیگری برای آن ثبت شده یا رسیده است. این پرداخت‌ها در حساب هیچ روز بسته‌شده‌ای نیستند؛ هنگام سنجیدن پول نقد آن‌ها را هم در نظر بگیرید.",
-    dayClosingCountedLater:
-      "این پرداخت‌ها در همین روز گرفته شده‌اند، ولی چون ساعت جلو بود، تاریخ روز بعدتری را دارند. پول نقدشان در کشوی این روز و در حساب آن روز است؛ هنگام سنجیدن پول نقد آن را اضافه کنید.",
-    dayClosingCountedHere:
-      "این پرداخت‌ها در روزی پیش از این گرفته شده‌اند، وقتی ساعت جلو بود. پول نقدشان از همان روز در کشو بود؛ هنگام سنجیدن پول نقد آن را حساب نکنید.",
+    dayClosingInDrawerOnly:
+      "این پرداخت‌ها در همین روز گرفته شده‌اند، ولی چون ساعت درست نبود، تاریخ روز دیگری را دارند. پول نقدشان در کشوی این روز و در حساب آن روز است؛ هنگام سنجیدن پول نقد آن را اضافه کنید.",
+    dayClosingInFiguresOnly:
+      "این پرداخت‌ها تاریخ این روز را دارند، ولی چون ساعت درست نبود، در روز دیگری گرفته شده‌اند. پول نقدشان در کشوی آن روز بوده است؛ هنگام سنجیدن پول نقد آن را حساب نکنید.",
     dayClosingVoidedTakings:
       "این پرداخت‌ها باطل شده‌اند، ولی هنوز در حساب این روز بسته‌شده هستند. هنگام سنجیدن پول نقد آن‌ها را حساب نکنید.",
     dayClosingFiledBy: "ثبت‌کننده",
@@ -249,10 +249,10 @@ export const dayClosing = dictionary({
     dayClosingAlreadyFiled: "یہ دن بند ہے۔ وصولی وہی ہے جو بند کرتے وقت درج ہوئی۔",
     dayClosingMissingTakings:
       "یہ دن بند ہونے کے بعد اس کی مزید ادائیگیاں درج یا موصول ہوئی ہیں۔ وہ کسی کلوزنگ میں شامل نہیں، اس لیے نقدی ملاتے وقت انہیں بھی شمار کریں۔",
-    dayClosingCountedLater:
-      "یہ ادائیگیاں اسی دن لی گئیں، مگر گھڑی آگے ہونے کی وجہ سے ان پر بعد کا دن درج ہے۔ ان کا نقد اس دن کی دراز میں ہے اور حساب اُس دن میں، اس لیے نقدی ملاتے وقت اسے شامل کریں۔",
-    dayClosingCountedHere:
-      "یہ ادائیگیاں پہلے کسی دن لی گئیں، جب گھڑی آگے تھی۔ ان کا نقد اسی دن دراز میں آ چکا تھا، اس لیے نقدی ملاتے وقت اسے شمار نہ کریں۔",
+    dayClosingInDrawerOnly:
+      "یہ ادائیگیاں اسی دن لی گئیں، مگر گھڑی غلط ہونے کی وجہ سے ان پر کسی اور دن کی تاریخ ہے۔ ان کا نقد اس دن کی دراز میں ہے اور حساب اُس دن میں، اس لیے نقدی ملاتے وقت اسے شامل کریں۔",
+    dayClosingInFiguresOnly:
+      "ان ادائیگیوں پر اس دن کی تاریخ ہے، مگر گھڑی غلط ہونے کی وجہ سے یہ کسی اور دن لی گئی تھیں۔ ان کا نقد اُس دن کی دراز میں آیا تھا، اس لیے نقدی ملاتے وقت اسے شمار نہ کریں۔",
     dayClosingVoidedTakings:
       "یہ ادائیگیاں کالعدم ہو چکی ہیں مگر اس کلوزنگ میں اب بھی شامل ہیں۔ نقدی ملاتے وقت انہیں شمار نہ کریں۔",
     dayClosingFiledBy: "بند کرنے والا",
