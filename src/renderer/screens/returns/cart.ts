@@ -30,7 +30,7 @@ export interface ReturnPick {
 export type Picks = Readonly<Record<string, ReturnPick>>;
 
 /** A line with goods being returned. */
-interface CartLine extends ReturnPick {
+export interface CartLine extends ReturnPick {
   readonly orderDetailId: string;
 }
 
