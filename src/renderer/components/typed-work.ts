@@ -3,9 +3,9 @@ import { createContext } from "react";
 /** Runs `leave` if the user agrees to lose what is typed. `stay` runs once the question is closed. */
 export type AskToLeave = (leave: () => void, stay?: () => void) => void;
 
-/** A page or an open dialog, whose typed text is lost when it closes. */
+/** A page, a form that opens on one, or an open dialog: its typed text is lost when it closes. */
 export interface TypedPlace {
-  readonly kind: "page" | "dialog" | "confirmation";
+  readonly kind: "page" | "form" | "dialog" | "confirmation";
   readonly hasTyped: () => boolean;
   readonly ask: AskToLeave;
 }
@@ -15,12 +15,13 @@ const places: TypedPlace[] = [];
 
 /** Returns the function that removes it. */
 export function addTypedPlace(place: TypedPlace): () => void {
-  if (place.kind === "page") places.unshift(place);
+  if (place.kind === "page" || place.kind === "form") places.unshift(place);
   else places.push(place);
   return () => void places.splice(places.indexOf(place), 1);
 }
 
-export const isTypedOnPage = (): boolean => places.some((place) => place.kind === "page" && place.hasTyped());
+export const isTypedIn = (...kinds: readonly TypedPlace["kind"][]): boolean =>
+  places.some((place) => kinds.includes(place.kind) && place.hasTyped());
 
 export const isSomethingTyped = (): boolean => places.some((place) => place.hasTyped());
 

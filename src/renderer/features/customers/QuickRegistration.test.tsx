@@ -2,12 +2,12 @@ import { act } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { SCAN_BOX } from "#ui/components/scans.ts";
-import { pressKeys, typeInto } from "#ui/components/testing.tsx";
+import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { openTestCounter } from "#ui/db/testing/counter.ts";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
-import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { pressButton, renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
 test.each([
   ["name", ["W".repeat(300), "09121234567"], 0],
@@ -115,4 +115,30 @@ test("a product scanned into the name goes to the order, and does not become the
   typeInto(name, "Omid");
   pressKeys("6260000000019");
   expect([name.value, container.querySelector<HTMLInputElement>("#scan")?.value]).toEqual(["Omid", "6260000000019"]);
+});
+
+test("neither Escape nor going back throws a typed name and number away without a question", async () => {
+  const { database, context } = await openTestCounter();
+  const onClose = vi.fn<() => void>();
+  const { container, remove, goBack } = renderScreen(
+    <QuickRegistration searched="" storeId={context.storeId} showEmail={false} onPick={() => {}} onClose={onClose} />,
+    { database },
+  );
+  onTestFinished(remove);
+  const [name, phone] = container.querySelectorAll("input");
+  const leave = () =>
+    act(() => void name?.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
+  if (name) typeInto(name, "Omid");
+  if (phone) typeInto(phone, "0912 348 7716");
+  for (const close of [leave, goBack]) {
+    close();
+    await untilShown(WORDS.orderDiscardChangesTitle);
+    await pressButton(WORDS.cancel);
+    await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.orderDiscardChangesTitle));
+  }
+  expect([name?.value, onClose.mock.calls]).toEqual(["Omid", []]);
+
+  leave();
+  await pressButton(WORDS.orderDiscardChanges);
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
 });

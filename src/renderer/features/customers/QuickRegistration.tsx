@@ -7,9 +7,11 @@ import { toAppError } from "#shared/errors.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { useDiscardQuestion } from "#ui/components/ConfirmDialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
+import { createTypingWatch } from "#ui/components/typed-work.ts";
 import { createCustomer } from "#ui/db/customers/create-customer.ts";
 import { findCustomerByPhone } from "#ui/db/customers/phones.ts";
 import { ConsentTick } from "#ui/features/customers/ConsentTick.tsx";
@@ -55,6 +57,8 @@ export function QuickRegistration({ searched, storeId, showEmail, onPick, onClos
   const [phoneHolder, setPhoneHolder] = useState<Customer>();
   const refusedBox = useFocusOnFailure(error);
   const [problems, setProblems] = useState<Problems>({});
+  const [typing] = useState(createTypingWatch);
+  const { ask, question } = useDiscardQuestion("form", typing.hasTyped);
   const markIfRefused = (field: CustomerField) => ({
     ...(field === refusedField && { ref: refusedBox }),
     "aria-invalid": field === refusedField || problems[field] !== undefined,
@@ -100,64 +104,77 @@ export function QuickRegistration({ searched, storeId, showEmail, onPick, onClos
   }
 
   function handleKey({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
-    if (key === "Escape" && !isBusy) onClose();
+    if (key === "Escape" && !isBusy) {
+      if (typing.hasTyped()) ask(onClose);
+      else onClose();
+    }
     if (key !== "Enter" || isComplete) return;
     const required = [...currentTarget.querySelectorAll<HTMLInputElement>("input[required]")];
     required.find(({ value }) => value.trim() === "")?.focus();
   }
 
   return (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- hears the keys of the inputs inside
-    <form noValidate aria-label={t.orderNewCustomer} className="grid gap-near" onSubmit={save} onKeyDown={handleKey}>
-      <div className="flex items-center justify-between">
-        <h3 className="font-title">{t.orderNewCustomer}</h3>
-        <Button variant="ghost" size="icon-sm" aria-label={t.cancel} disabled={isBusy} onClick={onClose}>
-          <X />
+    <>
+      {/* oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- hears the keys of the inputs inside */}
+      <form
+        noValidate
+        aria-label={t.orderNewCustomer}
+        className="grid gap-near"
+        onSubmit={save}
+        onKeyDown={handleKey}
+        onInput={typing.onInput}
+      >
+        <div className="flex items-center justify-between">
+          <h3 className="font-title">{t.orderNewCustomer}</h3>
+          <Button variant="ghost" size="icon-sm" aria-label={t.cancel} disabled={isBusy} onClick={onClose}>
+            <X />
+          </Button>
+        </div>
+        <ErrorRegion error={phoneHolder ? undefined : error} />
+        <PhoneHolderWarning holder={phoneHolder} onChoose={onPick} />
+        <div className="grid grid-cols-2 gap-near">
+          <Field label={t.orderCustomerName} required error={errorOf("name")}>
+            <Input
+              required
+              autoFocus={!startsWithName}
+              disabled={isBusy}
+              value={name}
+              {...markIfRefused("name")}
+              onChange={(event) => setName(event.currentTarget.value)}
+            />
+          </Field>
+          <Field label={t.orderCustomerPhone} required error={errorOf("phone")}>
+            <Input
+              required
+              type="tel"
+              autoFocus={startsWithName}
+              disabled={isBusy}
+              value={phone}
+              {...markIfRefused("phone")}
+              onChange={(event) => setPhone(event.currentTarget.value)}
+            />
+          </Field>
+        </div>
+        {showEmail && (
+          <Field label={t.customerEmail} hint={t.customerEmailHint} error={errorOf("email")}>
+            <Input
+              type="email"
+              autoComplete="off"
+              disabled={isBusy}
+              value={email}
+              {...markIfRefused("email")}
+              onChange={(event) => setEmail(event.currentTarget.value)}
+            />
+          </Field>
+        )}
+        {asksConsent && (
+          <ConsentTick checked={isConsentGiven} onChange={giveConsent} disabled={isBusy} forEmail={showEmail} />
+        )}
+        <Button type="submit" variant="secondary" disabled={isBusy || !isComplete}>
+          {isBusy ? t.savingCustomer : t.orderSaveCustomer}
         </Button>
-      </div>
-      <ErrorRegion error={phoneHolder ? undefined : error} />
-      <PhoneHolderWarning holder={phoneHolder} onChoose={onPick} />
-      <div className="grid grid-cols-2 gap-near">
-        <Field label={t.orderCustomerName} required error={errorOf("name")}>
-          <Input
-            required
-            autoFocus={!startsWithName}
-            disabled={isBusy}
-            value={name}
-            {...markIfRefused("name")}
-            onChange={(event) => setName(event.currentTarget.value)}
-          />
-        </Field>
-        <Field label={t.orderCustomerPhone} required error={errorOf("phone")}>
-          <Input
-            required
-            type="tel"
-            autoFocus={startsWithName}
-            disabled={isBusy}
-            value={phone}
-            {...markIfRefused("phone")}
-            onChange={(event) => setPhone(event.currentTarget.value)}
-          />
-        </Field>
-      </div>
-      {showEmail && (
-        <Field label={t.customerEmail} hint={t.customerEmailHint} error={errorOf("email")}>
-          <Input
-            type="email"
-            autoComplete="off"
-            disabled={isBusy}
-            value={email}
-            {...markIfRefused("email")}
-            onChange={(event) => setEmail(event.currentTarget.value)}
-          />
-        </Field>
-      )}
-      {asksConsent && (
-        <ConsentTick checked={isConsentGiven} onChange={giveConsent} disabled={isBusy} forEmail={showEmail} />
-      )}
-      <Button type="submit" variant="secondary" disabled={isBusy || !isComplete}>
-        {isBusy ? t.savingCustomer : t.orderSaveCustomer}
-      </Button>
-    </form>
+      </form>
+      {question}
+    </>
   );
 }
