@@ -32,6 +32,14 @@ type Taken = Awaited<ReturnType<typeof takeOrder>>;
 
 const shirt = { entries: SHIRT, quantity: 1, pricingTier: "normal" } as const;
 const SILK = { kind: "stock", variantId: "silk", quantity: 2 } as const;
+const CHANGES = {
+  id: "t",
+  at: "2026-01-01T00:00:00.000Z",
+  byId: "m",
+  byName: "M",
+  outcome: "changes",
+  note: "Hem",
+} as const;
 const promise = (database: TillDatabase, orderId: string, context: GarmentContext) =>
   amendOrderHeader(database, orderId, { promisedDeliveryDate: "2031-01-02" }, context);
 
@@ -39,6 +47,11 @@ test.each<readonly [change: string, numbers: readonly number[], make: (taken: Ta
   ["a note", [1], ({ database, first, context }) => amendGarment(database, first, { ...shirt, notes: "Hem" }, context)],
   ["other cloth", [1], ({ database, first, context }) => setGarmentCloth(database, first, SILK, context)],
   ["a trial day", [1], ({ database, first, context }) => moveTrialDate(database, first, "2031-01-02", context)],
+  [
+    "changes from a trial",
+    [1],
+    ({ database, first }) => database.order_details.modify(first, (garment) => ({ ...garment, trials: [CHANGES] })),
+  ],
   ["another garment", [3], ({ database, orderId, context }) => addGarment(database, orderId, shirt, newId(), context)],
   ["another promised day", [1, 2], ({ database, orderId, context }) => promise(database, orderId, context)],
   [

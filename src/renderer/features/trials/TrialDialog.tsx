@@ -68,8 +68,8 @@ export function TrialDialog(props: TrialDialogProps) {
         <HandOverDialog
           {...{ order, brand }}
           garmentId={garment.id}
-          onHandedOver={model.onHandedOver}
-          onClose={model.onNotHandedOver}
+          onHandedOver={() => void model.afterHandOver()}
+          onClose={() => void model.afterHandOver()}
         />
       )}
     </>

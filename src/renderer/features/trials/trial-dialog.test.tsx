@@ -1,4 +1,5 @@
 import { act } from "react";
+import { toast } from "sonner";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { receipt } from "#shared/business/testing/documents.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -83,6 +84,24 @@ test("a garment that fits is handed over in the ordinary dialog, which offers to
   await pressButton(t.shelvesHandOver);
   await vi.waitFor(async () => expect(await database.order_details.get("g")).toMatchObject({ status: "delivered" }));
   expect(await database.order_details.get("other")).toMatchObject({ status: "ready_for_delivery" });
+});
+
+test("a garment that stays behind, while another is handed over, is not said to be gone", async () => {
+  const { database } = await openDialog("womens", "work.deliver");
+  const { garment: other } = workFor("other", "womens", { status: "ready_for_delivery" });
+  const { orderId = "" } = (await database.order_details.get("g")) ?? {};
+  await database.order_details.insert({ ...other, orderId, detailNumber: 2 });
+  const told = vi.spyOn(toast, "success");
+  goOn(t.trialFits);
+  await pressButton(t.trialHandOver);
+  const ticks = await vi.waitUntil(() => {
+    const found = document.querySelectorAll<HTMLElement>("label:has([role=checkbox])");
+    return found.length === 2 && found;
+  });
+  for (const tick of ticks) act(() => tick.click());
+  await pressButton(t.shelvesHandOver);
+  await vi.waitFor(() => expect(told).toHaveBeenCalledWith(t.trialToastReady));
+  expect(await database.order_details.get("other")).toMatchObject({ status: "delivered" });
 });
 
 test("money that the shop owes can be given back before the garment leaves", async () => {

@@ -10,6 +10,8 @@ import {
 } from "#shared/business/workshop/trials.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { findGarment } from "#ui/db/garments/read-garment.ts";
 import {
   type AfterTrial,
   recordTrialChanges,
@@ -31,6 +33,7 @@ export type TrialModel = ReturnType<typeof useTrialDialog>;
 export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogProps) {
   const t = useStrings();
   const { can } = useSession();
+  const { database } = useBoot();
   const write = useTrialWrite();
   const roster = useAssignableRoster();
   const [step, setStep] = useState<"choose" | TrialChoice>("choose");
@@ -103,8 +106,11 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
       write.run("could not record the trial before the hand-over", settle({ kind: "hand_over" }), () =>
         setHandingOver(true),
       ),
-    onHandedOver: () => finish(t.trialToastHanded),
-    onNotHandedOver: () => finish(t.trialToastReady),
+    /** Other garments of the order can have been handed over without this one. */
+    async afterHandOver() {
+      const isHandedOver = (await findGarment(database, garment.id))?.status === "delivered";
+      finish(isHandedOver ? t.trialToastHanded : t.trialToastReady);
+    },
 
     shelveWith: (_garmentId: string, shelfId: string) => write.refusalOf(settle({ kind: "shelf", shelfId })),
     onShelved: () => finish(t.trialToastShelved),
