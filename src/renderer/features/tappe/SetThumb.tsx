@@ -23,8 +23,6 @@ interface SetThumbProps {
   readonly fields?: readonly TappeField[] | undefined;
   /** Groups that a question fills show an example. */
   readonly sample?: boolean;
-  /** Starts only when it comes near the visible area. */
-  readonly lazy?: boolean;
   /** The width of the bitmap, which is then fitted into the box. */
   readonly widthPx: number;
   readonly className: string;
@@ -32,10 +30,12 @@ interface SetThumbProps {
   readonly fallback?: ReactNode;
 }
 
-/** A thumbnail of a set. It includes the outlines, or a new design would be blank. */
-export const SetThumb = memo(function SetThumb({ lazy = true, className, ...picture }: SetThumbProps) {
+/**
+ * A thumbnail of a set, drawn when it comes near the visible area. It includes the outlines, or a new design would be blank.
+ */
+export const SetThumb = memo(function SetThumb({ className, ...picture }: SetThumbProps) {
   const box = useRef<HTMLSpanElement>(null);
-  const isStarted = useHasNearedViewport(box, lazy);
+  const isStarted = useHasNearedViewport(box);
   return (
     <span ref={box} className={cn("block shrink-0 overflow-hidden rounded-chip bg-paper", className)}>
       {isStarted && <ThumbPicture {...picture} />}
@@ -43,8 +43,8 @@ export const SetThumb = memo(function SetThumb({ lazy = true, className, ...pict
   );
 });
 
-function useHasNearedViewport(box: RefObject<Element | null>, lazy: boolean): boolean {
-  const [hasNeared, setHasNeared] = useState(!lazy);
+function useHasNearedViewport(box: RefObject<Element | null>): boolean {
+  const [hasNeared, setHasNeared] = useState(false);
   useEffect(() => {
     if (hasNeared || !box.current) return undefined;
     // The margin of the window alone would be cut off by the list that scrolls inside it.
@@ -58,7 +58,7 @@ function useHasNearedViewport(box: RefObject<Element | null>, lazy: boolean): bo
   return hasNeared;
 }
 
-function ThumbPicture(props: Omit<SetThumbProps, "lazy" | "className">) {
+function ThumbPicture(props: Omit<SetThumbProps, "className">) {
   const { set, tiles, fields = NO_FIELDS, sample = true, widthPx, fallback } = props;
   const drawing = useMemo(
     () => drawingOf(set, setToState(set, tiles, fields, { sample }), tiles, widthPx),

@@ -77,7 +77,7 @@ function DesignChips({ design, adjust }: Pick<DesignRowProps, "design" | "adjust
           disabled={!adjust}
           onClick={() => pickDesign(design, adjust, set)}
         >
-          <SetThumb set={set} tiles={design.tiles} sample={false} lazy={false} widthPx={96} className="size-7" />
+          <SetThumb set={set} tiles={design.tiles} sample={false} widthPx={96} className="size-7" />
           <bdi className="max-w-44 truncate">{set.name}</bdi>
           {set.isDefault && <Badge variant="info">{t.designDefaultBadge}</Badge>}
         </Button>

@@ -1,13 +1,14 @@
-import { memo, useDeferredValue } from "react";
+import { memo, useDeferredValue, useMemo } from "react";
 import { isReady, type SetReadiness } from "#pattern/design/readiness.ts";
 import { templateFor } from "#pattern/design/stored-template.ts";
-import { offersSetDefault } from "#shared/business/tappe/sets.ts";
+import { isActiveDefault, offersSetDefault } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { SetThumb } from "#ui/features/tappe/SetThumb.tsx";
 import type { TappeFieldsState } from "#ui/features/tappe/tappe-reads.ts";
+import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { Count } from "#ui/screens/tappe/Count.tsx";
@@ -19,6 +20,9 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 const THUMB_WIDTH_PX = 640;
 const LOADING: TappeFieldsState = { status: "loading" };
+const idOf = ({ id }: TappeSet) => id;
+/** The active default first, and the retired ones last. */
+const rankOf = (set: TappeSet) => Number(set.active) + Number(isActiveDefault(set));
 const GAPS = [
   ["unboundGroups", "tdReadinessUnbound"],
   ["fieldsWithoutLibrary", "tdReadinessNoLibrary"],
@@ -35,9 +39,13 @@ export function DesignCards({ sets, ...live }: Sources & { readonly sets: readon
   // Every card builds its sheet to check it. Deferring lets React do that card by card, between keys and frames.
   const tiles = useDeferredValue(live.tiles);
   const questions = useDeferredValue(live.questions, LOADING);
-  const byName = sets.toSorted((a, b) => a.name.localeCompare(b.name));
-  const active = byName.filter((set) => set.active).sort((a, b) => Number(b.isDefault) - Number(a.isDefault));
-  const retired = byName.filter((set) => !set.active);
+  const inOrder = useMemo(() => {
+    const byName = sets.toSorted((a, b) => a.name.localeCompare(b.name));
+    return byName.sort((a, b) => rankOf(b) - rankOf(a));
+  }, [sets]);
+  const shown = useRowsInSteps(inOrder, idOf);
+  const active = shown.filter((set) => set.active);
+  const retired = shown.filter((set) => !set.active);
   const grid = (listed: readonly TappeSet[]) => (
     <ul className="grid grid-cols-2 gap-group empty:hidden xl:grid-cols-3">
       {listed.map((set) => (
@@ -51,7 +59,7 @@ export function DesignCards({ sets, ...live }: Sources & { readonly sets: readon
       {retired.length > 0 && (
         <section className="mt-near grid gap-field">
           <h2 className="text-lg font-title">
-            <Count label={t.tdRetiredHeading} value={retired.length} />
+            <Count label={t.tdRetiredHeading} value={sets.filter((set) => !set.active).length} />
           </h2>
           {grid(retired)}
         </section>
@@ -72,7 +80,10 @@ const DesignCard = memo(function DesignCard({ set, tiles, questions, offersDefau
   return (
     <li
       aria-label={name}
-      className={cn("flex min-w-0 flex-col gap-near rounded-card border p-field", set.active ? "bg-card" : "bg-muted")}
+      className={cn(
+        "flex min-w-0 flex-col gap-near rounded-card border p-field [contain-intrinsic-size:auto_20rem] [content-visibility:auto]",
+        set.active ? "bg-card" : "bg-muted",
+      )}
     >
       {questions.status === "loading" ? (
         <div className={cn("rounded-chip bg-paper", thumbClass)} />
