@@ -148,3 +148,18 @@ test.each<Story>([
     expect(await back.figures()).toEqual({ moneyReceived: 1000, balanceDue: 0, declared: declares ? 1000 : 0 });
   }
 });
+
+test("a refund that two tills gave is voided at both, and the sale is declared as before", async () => {
+  const { front, back, receipt } = await openBranch(INTEGRATED);
+  const refunds = [await front.refund(receipt, 1000), await back.refund(receipt, 1000)];
+  const meet = async () => {
+    for (const till of [front, back, front]) await till.goOnline();
+    await front.checkOrder();
+    await back.checkOrder();
+    for (const till of [front, back, front]) await till.goOnline();
+  };
+  await meet();
+  for (const refund of refunds) await front.void(refund);
+  await meet();
+  expect(await back.figures()).toEqual({ moneyReceived: 1000, balanceDue: 0, declared: 1000 });
+});

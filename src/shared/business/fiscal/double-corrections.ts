@@ -13,8 +13,11 @@ import { compareInstants } from "#shared/utils/instants.ts";
  */
 export function reversedDoubles(records: readonly FiscalInvoice[]): FiscalInvoice[] {
   return records.flatMap((corrected) => {
-    let left = corrected.lines;
-    return correctionsInOrder(corrected, records).flatMap((correction) => {
+    const isCredit = corrected.kind === "credit";
+    const corrections = correctionsInOrder(corrected, records).filter(({ paymentId }) => paymentId || !isCredit);
+    // A refund is voided once, and what is declared again for it need not be what was credited.
+    let left = isCredit ? (corrections[0]?.lines ?? []) : corrected.lines;
+    return corrections.flatMap((correction) => {
       const taken = standingLines(correction, records);
       const tooMuch = withoutLines(taken, left);
       left = withoutLines(left, taken);
