@@ -153,6 +153,9 @@ export const changesSinceClosing$ = (
 
 type DayInScope = ClosingScope & { readonly businessDate: BusinessDate };
 
+/** Enough for the latest payments of every till. */
+const NEIGHBOURS = 50;
+
 interface WrongClockTakings {
   /** In the day's drawer, and in another day's figures. */
   readonly inDrawer: DayClosingLines;
@@ -160,38 +163,26 @@ interface WrongClockTakings {
   readonly inFigures: DayClosingLines;
 }
 
-export const wrongClockTakings$ = (
+export function wrongClockTakings$(
   database: TillDatabase,
   { isToday, ...day }: DayInScope & { readonly isToday: boolean },
-): Observable<WrongClockTakings> =>
-  combineLatest([paymentsBefore$(database, day), paymentsOfDay$(database, day), paymentsAfter$(database, day)]).pipe(
+): Observable<WrongClockTakings> {
+  const { brandId, storeId, zone, currencyCode } = day;
+  const { from, to } = businessDateRangeInZone(day.businessDate, zone);
+  const newest$ = (paidAt: { readonly $lt: string } | { readonly $gte: string }) =>
+    database.payments.find({
+      selector: { brandId, storeId, paidAt },
+      index: ["brandId", "storeId", "paidAt"],
+      sort: { paidAt: "desc" },
+      limit: NEIGHBOURS,
+    }).$;
+  return combineLatest([newest$({ $lt: from }), paymentsOfDay$(database, day), newest$({ $gte: to })]).pipe(
     map(([before, on, after]) => {
       const { inDrawer, inFigures } = takenByWrongClock({ before, on, after, isToday });
-      return {
-        inDrawer: usedLinesOf(inDrawer, day.currencyCode),
-        inFigures: usedLinesOf(inFigures, day.currencyCode),
-      };
+      return { inDrawer: usedLinesOf(inDrawer, currencyCode), inFigures: usedLinesOf(inFigures, currencyCode) };
     }),
   );
-
-/** Enough for the latest of every till. */
-const NEIGHBOURS = 50;
-
-const paymentsBefore$ = (database: TillDatabase, { brandId, storeId, zone, businessDate }: DayInScope) =>
-  database.payments.find({
-    selector: { brandId, storeId, paidAt: { $lt: businessDateRangeInZone(businessDate, zone).from } },
-    index: ["brandId", "storeId", "paidAt"],
-    sort: { paidAt: "desc" },
-    limit: NEIGHBOURS,
-  }).$;
-
-const paymentsAfter$ = (database: TillDatabase, { brandId, storeId, zone, businessDate }: DayInScope) =>
-  database.payments.find({
-    selector: { brandId, storeId, paidAt: { $gte: businessDateRangeInZone(businessDate, zone).to } },
-    index: ["brandId", "storeId", "paidAt"],
-    sort: { paidAt: "desc" },
-    limit: NEIGHBOURS,
-  }).$;
+}
 
 const paymentsOfDay$ = (database: TillDatabase, { businessDate, ...scope }: DayInScope) =>
   database.payments.find(paymentsQuery(scope, oneDay(businessDate))).$;
