@@ -1,6 +1,5 @@
 import { type ChildProcess, execFileSync, spawn, spawnSync } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { chromium, type Page } from "playwright-core";
@@ -8,6 +7,8 @@ import { BRIDGE_KEY, type InvokeChannel } from "#bridge/channels.ts";
 import type { AnswerOf, IpcResult, RequestOf } from "#bridge/contract.ts";
 import { changed } from "#dev/head-office/devices.ts";
 import { type HeadOffice, type HeadOfficeOptions, startHeadOffice } from "#dev/head-office/start.ts";
+import { MAIN_PROFILE } from "#main/shell/chromium/profile.ts";
+import { debuggingAddress, forgetDebuggingPort } from "#main/testing/debugging-port.ts";
 import type { Device } from "#shared/collections/device/device.schema.ts";
 import { IDENTITIES } from "#shared/constants/build.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
@@ -34,7 +35,7 @@ export async function startTill(
   appData = mkdtempSync(join(tmpdir(), "till-")),
 ): Promise<RunningTill> {
   if (!existsSync(PROGRAM)) throw new Error("Build the till first: node tools/build.mjs");
-  const till = new RunningTill(await startHeadOffice(options), await freePort(), appData, options);
+  const till = new RunningTill(await startHeadOffice(options), appData, options);
   try {
     await till.start();
     return till;
@@ -53,7 +54,7 @@ export async function startSecondTill({ office, options }: RunningTill): Promise
   const onOwnMachine = (device: Device) =>
     changed(device, { hardwareFingerprint: device.deviceCode.replace("T", "").padStart(8, "0") });
   archive.commit(archive.all("devices").map((device) => ["devices", onOwnMachine(device)]));
-  const till = new RunningTill(office, await freePort(), mkdtempSync(join(tmpdir(), "till-")), options);
+  const till = new RunningTill(office, mkdtempSync(join(tmpdir(), "till-")), options);
   await till.start();
   return till;
 }
@@ -65,18 +66,16 @@ export class RunningTill {
   readonly pageErrors: string[] = [];
   /** From the next start on the till opens its window on `DISPLAY`, as in a shop. */
   isOnScreen = false;
-  readonly #debuggingPort: number;
   readonly #appData: string;
   readonly #edition: Edition;
   #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
   #page: Page | undefined;
 
-  constructor(office: HeadOffice, debuggingPort: number, appData: string, options: TillOptions = {}) {
+  constructor(office: HeadOffice, appData: string, options: TillOptions = {}) {
     this.office = office;
     this.options = options;
     this.#edition = HOME_COUNTRY_OF_PRODUCT[PRODUCT_OF_COUNTRY[options.country ?? "IR"]];
     this.#appData = appData;
-    this.#debuggingPort = debuggingPort;
   }
 
   /** The window's page, since the last start. */
@@ -86,9 +85,11 @@ export class RunningTill {
   }
 
   async start(program?: string): Promise<void> {
+    const profile = join(this.userData, MAIN_PROFILE);
+    forgetDebuggingPort(profile);
     const process = this.launchAgain(program);
     this.#program = { process, ended: new Promise((resolve) => process.once("exit", resolve)) };
-    const page = await untilThere(() => findPage(this.#debuggingPort));
+    const page = await untilThere(() => findPage(profile));
     page.setDefaultTimeout(PATIENCE_MS);
     await page.setViewportSize({ width: 1366, height: 768 });
     page.on("pageerror", ({ message }) => this.pageErrors.push(message));
@@ -110,7 +111,7 @@ export class RunningTill {
         KORVANEST_DEV_SERVER_ORIGIN: this.office.origin,
         TILL_SHELL: JSON.stringify({
           appData: this.#appData,
-          debuggingPort: this.#debuggingPort,
+          debuggingPort: 0,
           headless: !this.isOnScreen,
           answerFile: join(this.#appData, ANSWER_FILE),
           preload: clock?.preloadFrom(join(dirname(program), "preload-chromium.js")),
@@ -193,8 +194,8 @@ function programOf(edition: Edition): string {
   return join(folder, basename(PROGRAM));
 }
 
-async function findPage(port: number): Promise<Page> {
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 5000 });
+async function findPage(profile: string): Promise<Page> {
+  const browser = await chromium.connectOverCDP(debuggingAddress(profile), { timeout: 5000 });
   const pages = browser.contexts().flatMap((context) => context.pages());
   const page = pages.find((one) => one.url().startsWith("https://-/") && !/\/(print|waiting)\.html/.test(one.url()));
   if (page) return page;
@@ -211,12 +212,3 @@ async function untilThere<T>(look: () => Promise<T>, deadline = Date.now() + PAT
     return untilThere(look, deadline);
   }
 }
-
-const freePort = (): Promise<number> =>
-  new Promise((resolve, reject) => {
-    const server = createServer().once("error", reject);
-    server.listen(0, "127.0.0.1", () => {
-      const address = server.address();
-      server.close(() => resolve(typeof address === "object" && address ? address.port : 0));
-    });
-  });

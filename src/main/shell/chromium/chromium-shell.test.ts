@@ -12,12 +12,13 @@ import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vite
 import { createChromiumShell, type ChromiumShellOptions } from "#main/shell/chromium/chromium-shell.ts";
 import { showWithZenity, type DialogRequest } from "#main/shell/chromium/dialogs.ts";
 import { takeInstanceLock } from "#main/shell/chromium/instance-lock.ts";
+import { MAIN_PROFILE } from "#main/shell/chromium/profile.ts";
 import { CONTRACT, setStage, type Stage } from "#main/shell/shell.contract.ts";
 import { bundle } from "#main/testing/bundle.ts";
+import { debuggingAddress } from "#main/testing/debugging-port.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "till-shell-"));
 const preload = join(folder, "preload.js");
-const DEBUGGING_PORT = 20_000 + (process.pid % 20_000);
 const answers: (string | null)[] = [];
 const questions: DialogRequest[] = [];
 let stage: Stage;
@@ -40,6 +41,9 @@ async function start(options: Partial<ChromiumShellOptions> = {}) {
 }
 let ended: Promise<void>;
 
+const connectToBrowser = () =>
+  chromium.connectOverCDP(debuggingAddress(join(stage.shell.app.folder("userData"), MAIN_PROFILE)));
+
 beforeAll(async () => {
   await build({
     input: join(import.meta.dirname, "preload.ts"),
@@ -51,30 +55,27 @@ beforeAll(async () => {
     questions.push(question);
     return answers.shift() ?? null;
   };
-  const started = await start({ debuggingPort: DEBUGGING_PORT, showDialog });
+  const started = await start({ debuggingPort: 0, showDialog });
   ({ ended } = started);
   await started.shell.app.requestSingleInstanceLock();
   stage = await setStage(started.shell);
-}, 30_000);
+});
 afterEach(() => stage.clear());
 afterAll(async () => {
   stage.shell.app.quit();
   await ended;
   rmSync(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-}, 30_000);
+});
 
 describe("the contract of a shell", () => {
   // The cases assert by themselves, since they also run where there is no test runner.
   // oxlint-disable-next-line vitest/expect-expect
-  test.for(CONTRACT)("$name", { timeout: 60_000 }, ({ run }) => run(stage));
+  test.for(CONTRACT)("$name", ({ run }) => run(stage));
 });
 
-test(
-  "a browser killed with -9 comes back with its page and what the page had stored",
-  { timeout: 30_000 },
-  async () => {
-    const page = await stage.openPage("app://-/orders/42");
-    await page.run(`
+test("a browser killed with -9 comes back with its page and what the page had stored", async () => {
+  const page = await stage.openPage("app://-/orders/42");
+  await page.run(`
     const open = indexedDB.open("till");
     open.onupgradeneeded = () => open.result.createObjectStore("orders");
     await new Promise((resolve) => (open.onsuccess = resolve));
@@ -82,29 +83,28 @@ test(
     write.objectStore("orders").put("paid", 42);
     await new Promise((resolve) => (write.oncomplete = resolve));
   `);
-    const gone = new Promise((resolve) => page.window.page.on("gone", resolve));
-    const [browser] = execFileSync("pgrep", ["-P", String(process.pid), "-f", `${folder}/.*remote-debugging-pipe`], {
-      encoding: "utf8",
-    }).split("\n");
-    const back = page.nextStart();
-    process.kill(Number(browser), "SIGKILL");
-    expect(await gone).toEqual({ reason: "killed", exitCode: 137 });
-    await back;
-    const stored = await page.run(`
+  const gone = new Promise((resolve) => page.window.page.on("gone", resolve));
+  const [browser] = execFileSync("pgrep", ["-P", String(process.pid), "-f", `${folder}/.*remote-debugging-pipe`], {
+    encoding: "utf8",
+  }).split("\n");
+  const back = page.nextStart();
+  process.kill(Number(browser), "SIGKILL");
+  expect(await gone).toEqual({ reason: "killed", exitCode: 137 });
+  await back;
+  const stored = await page.run(`
     const open = indexedDB.open("till");
     await new Promise((resolve) => (open.onsuccess = resolve));
     const read = open.result.transaction("orders").objectStore("orders").get(42);
     await new Promise((resolve) => (read.onsuccess = resolve));
     return [location.pathname, read.result];
   `);
-    expect(stored).toEqual(["/orders/42", "paid"]);
-  },
-);
+  expect(stored).toEqual(["/orders/42", "paid"]);
+});
 
 test("a crashed page is reported, and its window can load another", async () => {
   const { window } = await stage.openPage("app://-/");
   const gone = new Promise((resolve) => window.page.on("gone", resolve));
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${DEBUGGING_PORT}`);
+  const browser = await connectToBrowser();
   const session = await browser.contexts()[0]!.newCDPSession(browser.contexts()[0]!.pages()[0]!);
   session.send("Page.crash").catch(() => {});
   expect(await gone).toMatchObject({ reason: "crashed" });
@@ -116,7 +116,7 @@ test("a crashed page is reported, and its window can load another", async () => 
 test("closing the browser's window closes ours", async () => {
   const page = await stage.openPage("app://-/");
   const closed = new Promise<void>((resolve) => page.window.onClosed(resolve));
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${DEBUGGING_PORT}`);
+  const browser = await connectToBrowser();
   await browser.contexts()[0]?.pages()[0]?.close();
   await closed;
   await browser.close();
@@ -143,7 +143,7 @@ test("a killed till leaves no lock behind", async () => {
   lock?.release();
 });
 
-test("a till starts again when asked, also after it was killed", { timeout: 60_000 }, async () => {
+test("a till starts again when asked, also after it was killed", async () => {
   const source = join(folder, "till.ts");
   const options = {
     version: "1",
@@ -232,7 +232,7 @@ describe("printing", () => {
 });
 
 describe.skipIf(!existsSync("/usr/bin/Xvfb"))("on a screen", () => {
-  test("the till has its own window, and prints from a hidden one", { timeout: 60_000 }, async () => {
+  test("the till has its own window, and prints from a hidden one", async () => {
     const screen = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1600x1000x24"]);
     vi.stubEnv("DISPLAY", `:${String((await once(screen.stdout, "data"))[0]).trim()}`);
     const { shell, ended } = await start({ appData: join(folder, "screen"), headless: false });
