@@ -41,7 +41,7 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
         await print(samplePapers(language).job(...documents));
       }
       printouts = await server.takePrintouts();
-    }, 240_000);
+    });
 
     test("every job is one print on its printer", () => {
       expect(printouts.map(({ printer }) => printer)).toEqual(cases.map(({ printer = "Desk" }) => printer));

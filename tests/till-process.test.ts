@@ -54,7 +54,13 @@ test("the page cannot leave, open a window or get a permission", async () => {
 
   expect(await inPage(`window.open("http://example.com/") === null`)).toBe(true);
   await logged('blocked window.open url="http://example.com/"');
-  expect(till.page.context().pages()).toHaveLength(1);
+  // The till itself opens a hidden window for printing, at any moment.
+  const addresses = () =>
+    till.page
+      .context()
+      .pages()
+      .map((page) => page.url());
+  await expect.poll(() => addresses().filter((url) => !url.startsWith("https://-/"))).toEqual([]);
 
   expect(await inPage(`Notification.requestPermission()`)).toBe("denied");
   expect(
