@@ -24,7 +24,7 @@ import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { issueNumbers, MARYAM } from "#ui/db/testing/till.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 import { standInForHost } from "#ui/testing/host.ts";
-import { HeadOffice } from "./pages/simulation/head-office.ts";
+import { HeadOffice, onlineHost } from "./pages/simulation/head-office.ts";
 import { ProgramRun, KillablePort } from "./pages/simulation/killable-port.ts";
 import { Random } from "./pages/simulation/random.ts";
 
@@ -334,20 +334,7 @@ class Day {
     this.#replication = undefined;
     if (!this.#isOnline) return;
 
-    const office = this.#office;
-    const replication = new ReplicationLifecycle(
-      {
-        syncClient: {
-          pull: async ({ collection, checkpoint, limit }) => office.pull(collection, checkpoint, limit),
-          push: async ({ collection, rows }) => office.push(collection, rows),
-        },
-        start: async () => ({ ok: true, value: { state: "online", since: new Date(0).toISOString() } }),
-        stop: async () => {},
-        onEvent: () => () => {},
-        onStatus: () => () => {},
-      },
-      COLLECTIONS,
-    );
+    const replication = new ReplicationLifecycle(onlineHost(this.#office), COLLECTIONS);
     this.#replication = replication;
     await replication.start(this.database, SCOPE);
     await until(() => replication.status.latest.ready.size === COLLECTIONS.length);

@@ -15,7 +15,7 @@ import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { issueNumbers, MARYAM } from "#ui/db/testing/till.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
 import { standInForHost } from "#ui/testing/host.ts";
-import { HeadOffice } from "./simulation/head-office.ts";
+import { HeadOffice, onlineHost } from "./simulation/head-office.ts";
 
 /* Two tills of one branch are offline, and both give back or take back the same money. */
 
@@ -51,19 +51,7 @@ async function openTill(office: HeadOffice, code: string, { currencyCode }: Coun
     },
     void: (paymentId: string) => voidPayment(database, paymentId, "Wrong amount", context),
     async goOnline() {
-      const replication = new ReplicationLifecycle(
-        {
-          syncClient: {
-            pull: async ({ collection, checkpoint, limit }) => office.pull(collection, checkpoint, limit),
-            push: async ({ collection, rows }) => office.push(collection, rows),
-          },
-          start: async () => ({ ok: true, value: { state: "online", since: new Date(0).toISOString() } }),
-          stop: async () => {},
-          onEvent: () => () => {},
-          onStatus: () => () => {},
-        },
-        COLLECTIONS,
-      );
+      const replication = new ReplicationLifecycle(onlineHost(office), COLLECTIONS);
       await replication.start(database, BRANCH);
       await expect.poll(() => replication.status.latest.ready.size, OFTEN).toBe(COLLECTIONS.length);
       await expect.poll(() => database.sync_state.find().exec(), OFTEN).toEqual([]);

@@ -1,5 +1,6 @@
 import type { ChangeStreamEvent, PullPage, PushAnswer, SyncCheckpoint, WireDocument } from "#bridge/sync.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
+import type { SyncHost } from "#ui/db/replication/lifecycle.ts";
 import type { PushRow } from "#ui/db/replication/wire.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
@@ -87,6 +88,18 @@ export class HeadOffice {
     return this.#documents.get(collection) as Map<string, { document: ServerDocument; at: number }>;
   }
 }
+
+/** The host of a till that is always online, and that hears nothing from the office between two pulls. */
+export const onlineHost = (office: HeadOffice): SyncHost => ({
+  syncClient: {
+    pull: async ({ collection, checkpoint, limit }) => office.pull(collection, checkpoint, limit),
+    push: async ({ collection, rows }) => office.push(collection, rows),
+  },
+  start: async () => ({ ok: true, value: { state: "online", since: new Date(0).toISOString() } }),
+  stop: async () => {},
+  onEvent: () => () => {},
+  onStatus: () => () => {},
+});
 
 const checkpointAt = (at: number): SyncCheckpoint => ({ updatedAt: String(at), id: "head-office" });
 
