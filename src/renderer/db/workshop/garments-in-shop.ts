@@ -66,7 +66,7 @@ export function narrow(
 }
 
 /** Garments taken at the same instant are sorted by their number. */
-export const oldestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
+const oldestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
   compareBy("createdAt", a, b) || compareBy("orderId", a, b) || a.detailNumber - b.detailNumber;
 
 export const newestFirst = ({ garment: a }: GarmentWithOrder, { garment: b }: GarmentWithOrder): number =>
