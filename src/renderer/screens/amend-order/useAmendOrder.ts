@@ -6,7 +6,6 @@ import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.
 import { blocksAmendment, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
 import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { ClothPending } from "#shared/business/stock/draft-stock.ts";
-import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
 import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
@@ -26,6 +25,7 @@ import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
 import { CLOTH_GROUP_ID, QUANTITY_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import { type AmendMessages, failureMessages, missingInCopy } from "#ui/screens/amend-order/amend-messages.ts";
 import {
   followStored,
   isRecordChanged,
@@ -49,20 +49,6 @@ export interface AmendSources {
   readonly context: Acting;
 }
 
-interface Messages {
-  readonly error?: string | undefined;
-  readonly notice?: string | undefined;
-  /** Hidden while a notice shows. */
-  readonly done?: string | undefined;
-  /** What a duplicate left out: lost priced options, measurements in another unit, and the cloth. */
-  readonly notCopied?: readonly string[] | undefined;
-  /** The duplicate's embroidery is not that of the garment that was copied. */
-  readonly isRedrawn?: boolean | undefined;
-  /** It could not be drawn, and so not be compared. */
-  readonly isNotCompared?: boolean | undefined;
-  readonly clothRefusals?: readonly StockIssue[] | undefined;
-}
-
 export type AmendModel = ReturnType<typeof useAmendOrder>;
 
 /** One garment is open at a time: a stored one that is still pending, or one being added. */
@@ -77,7 +63,7 @@ export function useAmendOrder(sources: AmendSources) {
 
   const [held, setOpen] = useState<OpenGarment>();
   const [pane, setPane] = useState<"list" | "garment">("list");
-  const [messages, setMessages] = useState<Messages>({});
+  const [messages, setMessages] = useState<AmendMessages>({});
   const [pendingFocusFieldId, setPendingFocusFieldId] = useState<string>();
   const [discards, setDiscards] = useState(0);
   const [saving, setSaving] = useState(false);
@@ -107,9 +93,9 @@ export function useAmendOrder(sources: AmendSources) {
   const closedNote = closedSale ? t.retClosedSale : order.cancelledAt ? t.errorAlreadyCancelled : undefined;
   const lockedIds = new Set(garments.filter((garment) => !canEditOrderDetail(garment)).map(({ id }) => id));
 
-  const updateMessages = (change: Messages) => setMessages((current) => ({ ...current, ...change }));
+  const updateMessages = (change: AmendMessages) => setMessages((current) => ({ ...current, ...change }));
 
-  function show(next: OpenGarment | undefined, nextMessages: Messages = {}) {
+  function show(next: OpenGarment | undefined, nextMessages: AmendMessages = {}) {
     setOpen(next);
     setPane(next ? "garment" : "list");
     setMessages(nextMessages);
@@ -157,20 +143,12 @@ export function useAmendOrder(sources: AmendSources) {
       return;
     }
     if (!open?.opened || isRunning.current) return;
-    const { cloth: stored } = open.opened;
     const copy = copyOfCommittedGarment(open.opened, pricing);
-    const { dropped, profileNotices = [] } = copy;
-    const others = profileNotices.filter(({ fieldId }) => !dropped.some((option) => option.fieldId === fieldId));
-    const answers = [...dropped, ...others].map((one) =>
-      [one.groupLabel, one.fieldLabel, "optionLabel" in one && one.optionLabel].filter(Boolean).join(" · "),
-    );
-    const clothName = stored && (stored.title || t.clothModeOwn);
     // Until the copy is open, a save or a change would still be the original's.
     setRunning(true);
     try {
       const { designSetId, ...drawing } = await designOfCopy(database, open.opened, pricing);
-      const notCopied = [...answers, ...(clothName ? [clothName] : [])];
-      show(openAddition(copy, designSetId), { notCopied, ...drawing });
+      show(openAddition(copy, designSetId), { notCopied: missingInCopy(copy, open.opened, t), ...drawing });
     } catch (failure) {
       updateMessages({ error: errorText(renderError(failure, t)) });
     }
@@ -210,30 +188,15 @@ export function useAmendOrder(sources: AmendSources) {
   }
 
   function report(outcome: AmendOutcome, saved: OpenGarment, { result }: AmendRow): void {
-    switch (outcome.kind) {
-      case "saved":
-        if (!saved.opened) {
-          show(undefined, { done: t.orderGarmentSaved });
-          return;
-        }
-        setOpen((current) => current && { ...current, cloth: undefined });
-        updateMessages({ done: t.orderGarmentSaved });
-        return;
-      case "blocked":
-        goToIssues(outcome.issues);
-        return;
-      case "would_drop":
-        updateMessages({ error: result.tierChanged ? t.orderWouldDropOnRetier : t.orderWouldDropLines });
-        return;
-      case "cloth_blocked":
-        updateMessages({ clothRefusals: outcome.issues, notice: t.orderBlockedAnnounce });
-        return;
-      case "rolled_back":
-        updateMessages({ error: t.designGiveRolledBack });
-        return;
-      case "needs_attention":
-        log.error("orders", "a garment cloth change needs attention", { executionId: outcome.executionId });
-        updateMessages({ error: t.designGiveNeedsAttention });
+    if (outcome.kind === "blocked") {
+      goToIssues(outcome.issues);
+    } else if (outcome.kind !== "saved") {
+      updateMessages(failureMessages(outcome, result.tierChanged, t));
+    } else if (saved.opened) {
+      setOpen((current) => current && { ...current, cloth: undefined });
+      updateMessages({ done: t.orderGarmentSaved });
+    } else {
+      show(undefined, { done: t.orderGarmentSaved });
     }
   }
 

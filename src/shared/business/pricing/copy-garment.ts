@@ -19,7 +19,7 @@ export interface CopyContext extends Omit<PriceList, "tier"> {
   readonly businessLine: BusinessLine;
 }
 
-interface GarmentCopy extends GarmentProvenance {
+export interface GarmentCopy extends GarmentProvenance {
   readonly entries: readonly GarmentEntry[];
   readonly quantity: number;
   readonly pricingTier: PricingTier;
