@@ -42,7 +42,7 @@ export function failureMessages(
       return { clothRefusals: outcome.issues, notice: t.orderBlockedAnnounce };
     case "rolled_back":
       return { error: t.designGiveRolledBack };
-    case "needs_attention":
+    default:
       log.error("orders", "a garment cloth change needs attention", { executionId: outcome.executionId });
       return { error: t.designGiveNeedsAttention };
   }

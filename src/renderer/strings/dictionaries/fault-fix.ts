@@ -113,7 +113,7 @@ const fa: Translated<typeof en> = {
   faultFixAmount: "مبلغ کسر را درست کنید یا «نه» را انتخاب کنید.",
   faultPendingLine: "فعلاً {amount} برای {name} می‌ماند. مدیر تصمیم می‌گیرد که کم شود یا نه.",
   faultPendingHelp: "تا وقتی مدیر آن را کم کند یا ببخشد، در پروندهٔ {name} با عنوان «دستمزد نامشخص» دیده می‌شود.",
-  faultBonusHint: "اگر {name} مقصر نیست، مدیر می‌تواند در پروندهٔ {name} به دستمزد کار نخست پاداش بیفزاید.",
+  faultBonusHint: "اگر تقصیر {name} نیست، مدیر می‌تواند در پروندهٔ {name} برای کار اول پاداش ثبت کند.",
 
   faultConfirmBack: "پس دادن به {name}",
   faultConfirmGive: "دادن به {name}",
