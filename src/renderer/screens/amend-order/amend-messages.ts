@@ -35,15 +35,10 @@ export function failureMessages(
   tierChanged: boolean,
   t: Strings,
 ): AmendMessages {
-  switch (outcome.kind) {
-    case "would_drop":
-      return { error: tierChanged ? t.orderWouldDropOnRetier : t.orderWouldDropLines };
-    case "cloth_blocked":
-      return { clothRefusals: outcome.issues, notice: t.orderBlockedAnnounce };
-    case "rolled_back":
-      return { error: t.designGiveRolledBack };
-    default:
-      log.error("orders", "a garment cloth change needs attention", { executionId: outcome.executionId });
-      return { error: t.designGiveNeedsAttention };
-  }
+  const { kind } = outcome;
+  if (kind === "would_drop") return { error: tierChanged ? t.orderWouldDropOnRetier : t.orderWouldDropLines };
+  if (kind === "cloth_blocked") return { clothRefusals: outcome.issues, notice: t.orderBlockedAnnounce };
+  if (kind === "rolled_back") return { error: t.designGiveRolledBack };
+  log.error("orders", "a garment cloth change needs attention", { executionId: outcome.executionId });
+  return { error: t.designGiveNeedsAttention };
 }
