@@ -17,7 +17,7 @@ const QUIET_MS = 3000;
 /** An order's payment status depends on these. */
 const STATUS_SOURCES: ReadonlySet<string> = new Set<CollectionName>(["orders", "order_details", "payments"]);
 
-/** More than three busy weeks without a connection. A workshop's till may never see anybody who records payments. */
+/** Two weeks of a busy season without a connection. A workshop's till may never see anybody who records payments. */
 const MOST_NOTED = 20_000;
 const CHECKED_AT_ONCE = 500;
 
