@@ -22,7 +22,7 @@ interface DialogProps extends Omit<KitDialog.Root.Props, "children"> {
 export function Dialog({ hasTyped, onOpenChange, children, ...props }: DialogProps) {
   const [typing] = useState(createTypingWatch);
   const losesWork = () => hasTyped ?? typing.hasTyped();
-  const { ask, question } = useDiscardQuestion("dialog", losesWork, props.open);
+  const { ask, question } = useDiscardQuestion("form", losesWork, props.open);
   return (
     <KitDialog.Root
       {...props}

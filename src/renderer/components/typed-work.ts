@@ -3,25 +3,24 @@ import { createContext } from "react";
 /** Runs `leave` if the user agrees to lose what is typed. `stay` runs once the question is closed. */
 export type AskToLeave = (leave: () => void, stay?: () => void) => void;
 
-/** A page, a form that opens on one, or an open dialog: its typed text is lost when it closes. */
+/** What loses its typed text when it closes: a page, a form that opens on it or in a dialog, or a confirmation. */
 export interface TypedPlace {
-  readonly kind: "page" | "form" | "dialog" | "confirmation";
+  readonly kind: "page" | "form" | "confirmation";
   readonly hasTyped: () => boolean;
   readonly ask: AskToLeave;
 }
 
-/** The page, then the dialogs over it in the order in which they opened. */
+/** The page, then what is over it in the order in which it opened. */
 const places: TypedPlace[] = [];
 
 /** Returns the function that removes it. */
 export function addTypedPlace(place: TypedPlace): () => void {
-  if (place.kind === "page" || place.kind === "form") places.unshift(place);
+  if (place.kind === "page") places.unshift(place);
   else places.push(place);
   return () => void places.splice(places.indexOf(place), 1);
 }
 
-export const isTypedIn = (...kinds: readonly TypedPlace["kind"][]): boolean =>
-  places.some((place) => kinds.includes(place.kind) && place.hasTyped());
+export const isTypedOnPage = (): boolean => places.some((place) => place.kind === "page" && place.hasTyped());
 
 export const isSomethingTyped = (): boolean => places.some((place) => place.hasTyped());
 

@@ -2,16 +2,14 @@ import { useEffect } from "react";
 import { NavigationType, useBlocker } from "react-router";
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 import { hasLastSaves } from "#ui/boot/last-saves.ts";
-import { isSomethingTyped, isTypedIn, leaveTypedWork } from "#ui/components/typed-work.ts";
+import { isSomethingTyped, isTypedOnPage, leaveTypedWork } from "#ui/components/typed-work.ts";
 
 /** Asks before another page replaces typed work. Call it once, around all pages. */
 export function useAskBeforeNavigating(): void {
-  const blocker = useBlocker(({ historyAction }) => {
-    // The mouse's side button goes back whatever is open.
-    if (historyAction === NavigationType.Pop) return isSomethingTyped();
-    // A dialog opens a page only once its work is saved, and a page replaces its own address beneath an open form.
-    return historyAction === NavigationType.Replace ? isTypedIn("page") : isTypedIn("page", "form");
-  });
+  // A page replaces its own address beneath an open form, which then stays.
+  const blocker = useBlocker(({ historyAction }) =>
+    historyAction === NavigationType.Replace ? isTypedOnPage() : isSomethingTyped(),
+  );
   useEffect(() => {
     if (blocker.state === "blocked") leaveTypedWork(blocker.proceed, blocker.reset);
   }, [blocker]);
