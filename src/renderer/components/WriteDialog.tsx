@@ -27,6 +27,8 @@ interface WriteDialogProps {
   readonly onClose: () => void;
   readonly onKeyDown?: KeyboardEventHandler<HTMLFormElement>;
   readonly className?: string;
+  /** Shown above the buttons, where they cannot scroll out of sight. */
+  readonly notices?: ReactNode;
   readonly children: ReactNode;
 }
 
@@ -60,6 +62,7 @@ export function WriteDialog(props: WriteDialogProps) {
             </fieldset>
           </DialogScrollBody>
           <div className="px-group *:mb-field">
+            {props.notices}
             <ErrorRegion error={error} />
           </div>
           <FlushDialogFooter>
