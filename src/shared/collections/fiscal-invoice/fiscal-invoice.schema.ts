@@ -23,7 +23,6 @@ import { keysOf } from "#shared/utils/keys-of.ts";
  * at the hand-over what the advances did not. `credit` reverses what was declared for a refunded or voided payment.
  */
 export const FISCAL_KINDS = ["advance", "sale", "final", "credit"] as const;
-export type FiscalKind = (typeof FISCAL_KINDS)[number];
 
 /** `mixed`: the payments declared together used different methods. */
 export const FISCAL_PAYMENT_MODES = [...keysOf(PAYMENT_METHODS), "mixed"] as const;
