@@ -1,0 +1,51 @@
+import { Navigate, useLocation } from "react-router";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { Capability } from "#shared/constants/capabilities.ts";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
+import { useAskBeforeLeaving } from "#ui/components/useAskBeforeLeaving.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
+import { MemoryPort } from "#ui/db/testing/memory-port.ts";
+import { openTillDatabase } from "#ui/db/till-database.ts";
+import { SwitchStaffDialog } from "#ui/features/staff-switch/SwitchStaffDialog.tsx";
+import { ROUTES } from "#ui/routes/route-table.ts";
+import { pressButton, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
+import type { SessionValue } from "#ui/session/session-value.ts";
+
+/** A new customer is being typed in while the till is handed over. */
+function HandOver() {
+  const isThere = useLocation().pathname === ROUTES.customerNew.path;
+  const question = useAskBeforeLeaving(isThere);
+  return (
+    <>
+      {isThere ? <SwitchStaffDialog onClose={() => {}} /> : <Navigate to={ROUTES.customerNew.path} />}
+      {question}
+    </>
+  );
+}
+
+test.each<readonly [string, readonly Capability[], boolean]>([
+  ["may open the page and finds it as it is", ["customer.view", "customer.create"], false],
+  ["may not open the page, so what is typed there would be lost", ["customer.view"], true],
+])("a colleague %s", async (_, capabilities, isAsked) => {
+  const database = await openTillDatabase(new MemoryPort());
+  await database.brands.insert(documentFor("brands", { id: "b" }));
+  await database.stores.insert(documentFor("stores", { id: "s", name: "Bazaar", brandId: "b" }));
+  const colleague = { id: "omid", name: "Omid", role: "cashier", active: true, deletedAt: "" } as const;
+  await database.users.insert(documentFor("users", { ...colleague, brandId: "b", storeIds: ["s"], username: "omid" }));
+  const switchStaff = vi.fn<SessionValue["switchStaff"]>().mockResolvedValue("ok");
+  const roleConfigs = [
+    documentFor("role_configs", { id: "r", role: "cashier", capabilities: [...capabilities], deletedAt: "" }),
+  ];
+  const { remove } = renderScreen(<HandOver />, { database, session: { switchStaff, roleConfigs } });
+  onTestFinished(remove);
+
+  await pressButton("Omid");
+  typeInto(await vi.waitUntil(() => document.querySelector<HTMLInputElement>("[type=password]")), "1234");
+  await pressButton(t.switchSubmit);
+  expect(switchStaff).toHaveBeenCalledTimes(isAsked ? 0 : 1);
+  if (isAsked) {
+    await untilShown(t.orderDiscardChangesTitle);
+    await pressButton(t.orderDiscardChanges);
+  }
+  await vi.waitFor(() => expect(switchStaff).toHaveBeenCalledExactlyOnceWith("omid", "1234"));
+});
