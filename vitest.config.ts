@@ -8,10 +8,7 @@ const RANDOM_DAYS = ["tests/fiscal-day.test.ts", "tests/pages/**/*.test.ts"];
 const BUILDER = "src/renderer/builder/**/*.test.ts";
 
 /** Waits of one second, the default, fail by chance on a busy machine. */
-const PATIENT = {
-  setupFiles: ["tests/patient-waits.ts", "tests/leave-clean.ts"],
-  expect: { poll: { timeout: 15_000 } },
-};
+const PATIENT = { setupFiles: ["tests/patient-waits.ts"], expect: { poll: { timeout: 15_000 } } };
 
 /** The files that take longest. In a fresh checkout nothing else tells them from short ones. */
 const LONG_FILES =
@@ -80,7 +77,6 @@ export default defineConfig({
           include: ["tests/**/*.test.ts"],
           exclude: RANDOM_DAYS,
           environment: "node",
-          isolate: false,
           ...PATIENT,
           // Limits are for tests that hang. A busy machine takes four times as long as a quiet one.
           testTimeout: 300_000,
