@@ -32,6 +32,7 @@ test.each(["small", "large"] as const)(
         await timeEntry("a ticket opens its cart", t.retScanLabel, formatOrderNumber(order), HEADLINE);
         await timeEntry("a scan changes the cart", t.retScanCart, barcode, textOf("main form [role=status]"));
         await cashier.use(cashier.button(t.retChangeTicket));
+        await cashier.use(cashier.button(t.orderDiscardChanges));
       }
       console.log(times);
       for (const [what, taken] of Object.entries(times)) {
