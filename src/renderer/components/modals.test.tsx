@@ -68,6 +68,7 @@ test("a dialog that closes gives the focus back to what opened it, or else to th
 test.each([
   ["a long note", "text", "Shorten both sleeves", true],
   ["a short number", "text", "12", false],
+  ["a large amount", "text", "5,200,000", false],
   ["a term to search for", "search", "Shorten both sleeves", false],
 ])("Escape closes a dialog at once, unless that loses typed work: %s", async (_, type, text, isAsked) => {
   const t = stringsFor("en");

@@ -36,6 +36,9 @@ export const leaveTypedWork: AskToLeave = (leave, stay) => {
 /** Fewer characters are typed again faster than a question is answered. */
 const WORTH_A_QUESTION = 8;
 
+/** Otherwise every amount in rials would be work: 5,200,000 is typed as fast as 52. */
+const SEPARATORS_AND_LAST_ZEROS = /[\s,٬]|[0۰]+$/g;
+
 /** A term to search for and a password are no work. */
 const TEXT_BOX =
   ":is(input, textarea):not([type=search], [type=password], [type=checkbox], [type=radio], [role=combobox], [data-scan-box])";
@@ -49,8 +52,9 @@ export function createTypingWatch() {
     },
     /** A box that has gone or was emptied, as after a save, no longer counts. */
     hasTyped: (): boolean =>
-      [...touched].filter((box) => box.isConnected).reduce((sum, { value }) => sum + value.length, 0) >=
-      WORTH_A_QUESTION,
+      [...touched]
+        .filter((box) => box.isConnected)
+        .reduce((sum, { value }) => sum + value.replace(SEPARATORS_AND_LAST_ZEROS, "").length, 0) >= WORTH_A_QUESTION,
   };
 }
 
