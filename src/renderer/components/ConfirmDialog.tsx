@@ -47,7 +47,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   const t = useStrings();
   const [isOpen, setOpen] = useState(true);
   const [typing] = useState(createTypingWatch);
-  const { ask, question } = useDiscardQuestion("confirmation", typing.hasTyped);
+  const { leave, question } = useDiscardQuestion("confirmation", typing.hasTyped);
 
   async function confirm(event: FormEvent) {
     event.preventDefault();
@@ -61,7 +61,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       open={isOpen}
       onOpenChange={(_, { reason }) => {
         if (isBusy) return;
-        if (reason === "escape-key" && typing.hasTyped()) ask(() => setOpen(false));
+        if (reason === "escape-key") leave(() => setOpen(false));
         else setOpen(false);
       }}
       onOpenChangeComplete={(open) => !open && onClose()}
@@ -93,7 +93,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
 
 /**
  * Has everything that would close a page or a dialog ask before it throws typed work away. Render `question`; that of a
- * dialog inside it. `ask` is for a way out that belongs to the page or the dialog itself.
+ * dialog inside it. `leave` is for a way out that belongs to the page or the dialog itself.
  */
 export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boolean, isOpen = true) {
   const t = useStrings();
@@ -121,5 +121,5 @@ export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boo
       }}
     />
   );
-  return { ask, question };
+  return { leave: (close: () => void) => (hasTyped() ? ask(close) : close()), question };
 }

@@ -21,15 +21,14 @@ interface DialogProps extends Omit<KitDialog.Root.Props, "children"> {
  */
 export function Dialog({ hasTyped, onOpenChange, children, ...props }: DialogProps) {
   const [typing] = useState(createTypingWatch);
-  const losesWork = () => hasTyped ?? typing.hasTyped();
-  const { ask, question } = useDiscardQuestion("form", losesWork, props.open);
+  const { leave, question } = useDiscardQuestion("form", () => hasTyped ?? typing.hasTyped(), props.open);
   return (
     <KitDialog.Root
       {...props}
       onOpenChange={(open, details) => {
         const change = () => onOpenChange?.(open, details);
-        if (!open && losesWork()) ask(change);
-        else change();
+        if (open) change();
+        else leave(change);
       }}
     >
       <TypingContext value={typing.onInput}>{children}</TypingContext>

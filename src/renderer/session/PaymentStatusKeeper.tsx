@@ -4,6 +4,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
+import { keepIds, readKeptIds } from "#ui/db/kept-ids.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -71,11 +72,11 @@ export function PaymentStatusKeeper() {
 /** The outbox rows of the sent writes. Kept across restarts, because people close the till as soon as nothing waits. */
 const KEY = "korvanest.payment-status.unchecked";
 
-const readUnchecked = (): readonly string[] => localStorage.getItem(KEY)?.split(" ").filter(Boolean) ?? [];
+const readUnchecked = (): readonly string[] => readKeptIds(KEY);
 
 function keepUnchecked(rowIds: readonly string[]): void {
   try {
-    localStorage.setItem(KEY, rowIds.join(" "));
+    keepIds(KEY, rowIds);
   } catch (error) {
     log.warn("payments", "what was sent could not be noted", { code: toAppError(error).code });
   }

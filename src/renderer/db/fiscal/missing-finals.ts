@@ -1,6 +1,7 @@
 import { map, type Observable, startWith, Subject, switchMap } from "rxjs";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
+import { keepIds, readKeptIds } from "#ui/db/kept-ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
@@ -8,18 +9,15 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
  * and only on this till, so that two tills do not both write the missing record.
  */
 
-/** Declared here because a test compiles this file without the types of a page. */
-declare const localStorage: { getItem(key: string): string | null; setItem(key: string, value: string): void };
-
 const KEY = "korvanest.fbr.missingFinals";
 
 const changed = new Subject<void>();
 
 export function noteMissingFinal(orderId: string, isMissing: boolean): void {
   try {
-    const ids = readIds();
+    const ids = readKeptIds(KEY);
     if (ids.includes(orderId) === isMissing) return;
-    localStorage.setItem(KEY, (isMissing ? [...ids, orderId] : ids.filter((id) => id !== orderId)).join(" "));
+    keepIds(KEY, isMissing ? [...ids, orderId] : ids.filter((id) => id !== orderId));
     // Deferred, because a failure is noted during a transaction, when listeners must not start a read.
     setTimeout(() => changed.next());
   } catch (error) {
@@ -30,8 +28,6 @@ export function noteMissingFinal(orderId: string, isMissing: boolean): void {
 export const ordersMissingFinal$ = (database: TillDatabase, storeId: string): Observable<readonly Order[]> =>
   changed.pipe(
     startWith(undefined),
-    switchMap(() => database.orders.getMany(readIds())),
+    switchMap(() => database.orders.getMany(readKeptIds(KEY))),
     map((orders) => orders.filter((order) => order.storeId === storeId)),
   );
-
-const readIds = (): string[] => localStorage.getItem(KEY)?.split(" ").filter(Boolean) ?? [];

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { firstValueFrom } from "rxjs";
 import { expect, test, vi } from "vitest";
 import { newId } from "#ui/db/ids.ts";

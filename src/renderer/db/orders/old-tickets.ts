@@ -5,6 +5,7 @@ import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import { trialChangesCount } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { toAppError } from "#shared/errors.ts";
+import { keepIds, readKeptIds } from "#ui/db/kept-ids.ts";
 import type { CommittedChange } from "#ui/db/store/change-feed.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -64,7 +65,7 @@ export function noteOldTickets(database: TillDatabase, garmentIds: readonly stri
 function idsOf(database: TillDatabase): Ids {
   const known = idsOfDatabase.get(database);
   if (known) return known;
-  const ids$: Ids = new BehaviorSubject(readKept());
+  const ids$: Ids = new BehaviorSubject(readKeptIds(KEY));
   idsOfDatabase.set(database, ids$);
   database.feed.subscribe("order_details", (changes) =>
     noteOldTickets(
@@ -109,18 +110,10 @@ async function noteOrders(database: TillDatabase, orderIds: readonly string[]): 
   }
 }
 
-function readKept(): readonly string[] {
-  try {
-    return localStorage.getItem(KEY)?.split(" ").filter(Boolean) ?? [];
-  } catch {
-    return [];
-  }
-}
-
 function keep(ids$: Ids, ids: readonly string[]): void {
   ids$.next(ids);
   try {
-    localStorage.setItem(KEY, ids.join(" "));
+    keepIds(KEY, ids);
   } catch (error) {
     log.warn("orders", "the old tickets could not be noted", { code: toAppError(error).code });
   }

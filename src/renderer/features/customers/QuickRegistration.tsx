@@ -58,7 +58,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onPick, onClos
   const refusedBox = useFocusOnFailure(error);
   const [problems, setProblems] = useState<Problems>({});
   const [typing] = useState(createTypingWatch);
-  const { ask, question } = useDiscardQuestion("form", typing.hasTyped);
+  const { leave, question } = useDiscardQuestion("form", typing.hasTyped);
   const markIfRefused = (field: CustomerField) => ({
     ...(field === refusedField && { ref: refusedBox }),
     "aria-invalid": field === refusedField || problems[field] !== undefined,
@@ -104,10 +104,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onPick, onClos
   }
 
   function handleKey({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
-    if (key === "Escape" && !isBusy) {
-      if (typing.hasTyped()) ask(onClose);
-      else onClose();
-    }
+    if (key === "Escape" && !isBusy) leave(onClose);
     if (key !== "Enter" || isComplete) return;
     const required = [...currentTarget.querySelectorAll<HTMLInputElement>("input[required]")];
     required.find(({ value }) => value.trim() === "")?.focus();

@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { PrintJob } from "#bridge/print-job.ts";
 import type { PullPage } from "#bridge/sync.ts";

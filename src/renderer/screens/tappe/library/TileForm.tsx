@@ -23,7 +23,7 @@ export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileF
   const [typed, setTyped] = useState<Partial<Record<"code" | "name" | "library", string>>>({});
   const { code, name, library = "" } = { ...tile, ...typed };
   const [typing] = useState(createTypingWatch);
-  const { ask, question } = useDiscardQuestion("form", typing.hasTyped);
+  const { leave, question } = useDiscardQuestion("form", typing.hasTyped);
   const type = (text: typeof typed) => setTyped((before) => ({ ...before, ...text }));
 
   function submit(event: FormEvent) {
@@ -42,7 +42,7 @@ export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileF
         autoComplete="off"
         onSubmit={submit}
         onInput={typing.onInput}
-        onKeyDown={({ key }) => key === "Escape" && (typing.hasTyped() ? ask(onCancel) : onCancel())}
+        onKeyDown={({ key }) => key === "Escape" && leave(onCancel)}
       >
         <Field label={t.tdFieldCode}>
           <Input
