@@ -72,6 +72,14 @@ export const orderOf = async (database: TillDatabase, id: string): Promise<Order
 export const garmentOf = async (database: TillDatabase, id: string): Promise<OrderDetail> =>
   requireGarment(await database.order_details.get(id), id);
 
+/**
+ * A writer's last parameter. `seen` is what the user was shown: what another till has changed since is not overwritten. The
+ * writer raises `WRITE_CONFLICT`, or keeps the other change where both can stand.
+ */
+export interface Shown<What> {
+  readonly seen?: What | undefined;
+}
+
 export const changedElsewhere = (
   collection: "orders" | "order_details" | "designer_assignments" | "customers" | "customer_profiles",
   documentId: string,

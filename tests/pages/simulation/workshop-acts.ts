@@ -44,9 +44,8 @@ const giveFault: Act = async ({ db, garment, random }) => {
     ...(random.chance(0.7) && { deduct: 10 }),
   };
   const redo = { redo: { reason: "cannot_do_it" }, payDecision: decision } as const;
-  return assignDesigner(db, garment.id, artisan, context, undefined, {
-    recut,
-    ...(step?.designerId !== artisan && redo),
+  return assignDesigner(db, garment.id, artisan, context, {
+    fault: { recut, ...(step?.designerId !== artisan && redo) },
   });
 };
 

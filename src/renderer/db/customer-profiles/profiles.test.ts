@@ -47,9 +47,13 @@ async function openProfile() {
   return {
     read,
     update: async (edits: ProfileEdits, version?: number) =>
-      updateCustomerProfile(database, id, version ?? (await read()).version, edits, MARYAM),
+      updateCustomerProfile(database, { id, expectedVersion: version ?? (await read()).version, ...edits }, MARYAM),
     withdraw: async (measurementId: string, version?: number) =>
-      voidProfileMeasurement(database, id, version ?? (await read()).version, measurementId, " wrong tape ", MARYAM),
+      voidProfileMeasurement(
+        database,
+        { id, expectedVersion: version ?? (await read()).version, measurementId, voidReason: " wrong tape " },
+        MARYAM,
+      ),
   };
 }
 

@@ -86,6 +86,12 @@ export function createCustomerProfile(
   });
 }
 
+/** The profile as the user saw it. The writers refuse a newer one. */
+interface ProfileVersion {
+  readonly id: string;
+  readonly expectedVersion: number;
+}
+
 export interface ProfileEdits {
   readonly label?: string;
   readonly values?: readonly ProfileValue[];
@@ -96,22 +102,16 @@ export interface ProfileEdits {
 /** Adds a measurement if the values differ from the current ones. Returns the id of the current measurement. */
 export async function updateCustomerProfile(
   database: TillDatabase,
-  id: string,
-  expectedVersion: number,
-  edits: ProfileEdits,
+  input: ProfileVersion & ProfileEdits,
   actor: Actor,
 ): Promise<string> {
-  const { label, values, notes } = checkedInput(updateCustomerProfileSchema, {
-    ...edits,
-    id,
-    expectedVersion,
-  });
-  const { measurements } = await changeProfile(database, id, expectedVersion, actor, ({ measurements: earlier }) => {
+  const { label, values, notes } = checkedInput(updateCustomerProfileSchema, input);
+  const { measurements } = await changeProfile(database, input, actor, ({ measurements: earlier }) => {
     const isMeasuredAnew = values !== undefined && measurementsDiffer(currentProfileValues(earlier), values);
     return {
       ...(label !== undefined && { label }),
       ...(isMeasuredAnew && { measurements: [...earlier, measurementOf(values, actor, earlier)] }),
-      ...(edits.notes !== undefined && { notes: notes ?? undefined }),
+      ...(input.notes !== undefined && { notes: notes ?? undefined }),
     };
   });
   return liveMeasurements(measurements).at(-1)?.id ?? "";
@@ -120,19 +120,11 @@ export async function updateCustomerProfile(
 /** Voids a wrong measurement. It stays in the history, with the reason. */
 export async function voidProfileMeasurement(
   database: TillDatabase,
-  id: string,
-  expectedVersion: number,
-  measurementId: string,
-  reason: string,
+  input: ProfileVersion & { readonly measurementId: string; readonly voidReason: string },
   actor: Actor,
 ): Promise<void> {
-  const { voidReason } = checkedInput(voidProfileMeasurementSchema, {
-    id,
-    expectedVersion,
-    measurementId,
-    voidReason: reason,
-  });
-  await changeProfile(database, id, expectedVersion, actor, ({ measurements }) => {
+  const { measurementId, voidReason } = checkedInput(voidProfileMeasurementSchema, input);
+  await changeProfile(database, input, actor, ({ measurements }) => {
     const wrong = measurements.find((measurement) => measurement.id === measurementId);
     if (!wrong) {
       throw appError("RECORD_NOT_FOUND", "That measurement is not on this profile.", {
@@ -157,11 +149,10 @@ export async function deleteCustomerProfile(database: TillDatabase, id: string, 
   await patchWithAudit(database.customer_profiles, id, { deletedAt: nowAsDateString() }, actor);
 }
 
-/** Throws if the profile changed since the user opened it. Writes nothing when `change` returns `undefined`. */
+/** Throws if the profile is no longer at `expectedVersion`. Writes nothing when `change` returns `undefined`. */
 async function changeProfile(
   database: TillDatabase,
-  id: string,
-  expectedVersion: number,
+  { id, expectedVersion }: ProfileVersion,
   actor: Actor,
   change: (profile: CustomerProfile) => Partial<CustomerProfile> | undefined,
 ): Promise<CustomerProfile> {

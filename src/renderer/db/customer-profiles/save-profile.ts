@@ -40,39 +40,41 @@ export async function saveAsNewProfile(
 }
 
 /**
- * Saves what the person changed in the profile that they opened, even if others have changed the rest meanwhile. A
+ * Saves what the person changed in the profile that they saw, even if others have changed the rest meanwhile. A
  * profile deleted meanwhile counts as missing, because nobody could see what is saved in it.
  */
 export async function saveOverProfile(
   database: TillDatabase,
-  opened: CustomerProfile,
+  seen: CustomerProfile,
   { values, measuredFrom, ...typed }: ProfileToSave,
   actor: Actor,
 ): Promise<SavedProfile> {
-  const { id } = opened;
+  const { id } = seen;
   const stored = await findProfileById(database, id);
   if (!stored || stored.deletedAt !== "") throw profileGone(id);
-  const label = changedText(id, typed.label, opened.label, stored.label);
-  const notes = changedText(id, typed.notes, opened.notes, stored.notes);
+  const label = changedText(id, typed.label, seen.label, stored.label);
+  const notes = changedText(id, typed.notes, seen.notes, stored.notes);
   const { measurements } = stored;
   const start = measurements.find((measurement) => measurement.id === measuredFrom);
   const next = values && start ? withChangedValues(currentProfileValues(measurements), start.values, values) : values;
   const edits = {
+    id,
+    expectedVersion: stored.version,
     ...(label !== undefined && { label }),
     ...(notes !== undefined && { notes: notes || null }),
     ...(next && { values: next }),
   };
-  const saved = await updateCustomerProfile(database, id, stored.version, edits, actor);
+  const saved = await updateCustomerProfile(database, edits, actor);
   // Values that another till has changed are still the old ones in the form. Its next save must know that.
   const isWhole = !values || !next || !start || !measurementsDiffer(next, values);
   return { id, label: label ?? stored.label, measurementId: isWhole ? saved : start.id };
 }
 
 /** Returns `undefined` if the person did not change the text, and throws if another till did too. */
-function changedText(profileId: string, typed = "", opened = "", stored = ""): string | undefined {
+function changedText(profileId: string, typed = "", seen = "", stored = ""): string | undefined {
   const text = typed.trim();
-  if (text === opened.trim()) return undefined;
-  if (![opened, text].includes(stored)) throw changedElsewhere("customer_profiles", profileId);
+  if (text === seen.trim()) return undefined;
+  if (![seen, text].includes(stored)) throw changedElsewhere("customer_profiles", profileId);
   return text;
 }
 

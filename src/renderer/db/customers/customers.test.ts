@@ -125,7 +125,7 @@ describe("registration", () => {
     const till = await openTestTill();
     expect(await refusalOf(register(till, { name: "\u200c", phone: "0912" }))).toMatch(/^VALIDATION_FAILED/);
     const { id } = await register(till, { name: "Sara", phone: "0912" });
-    expect(await refusalOf(updateCustomer(till.database, id, 1, { name: "\u200f" }, MARYAM))).toMatch(
+    expect(await refusalOf(updateCustomer(till.database, id, { name: "\u200f" }, MARYAM))).toMatch(
       /^VALIDATION_FAILED/,
     );
   });
@@ -247,8 +247,8 @@ describe("changing", () => {
     const till = await openTestTill();
     const { database } = till;
     const { id } = await register(till, { name: "Sara", phone: "0912", address: "Enqelab 4", notes: "tall" });
-    await updateCustomer(database, id, 1, { phone: "0913" }, MARYAM);
-    await updateCustomer(database, id, 1, { notes: null, name: "  " }, MARYAM);
+    await updateCustomer(database, id, { phone: "0913" }, MARYAM);
+    await updateCustomer(database, id, { notes: null, name: "  " }, MARYAM);
     const { name, phone, phoneNormalized, address, notes, version } = (await database.customers.get(id)) ?? {};
     expect({ name, phone, phoneNormalized, address, notes, version }).toEqual({
       name: "Sara",
@@ -265,7 +265,7 @@ describe("changing", () => {
     const { database } = till;
     const { id } = await register(till, { name: "Sara", phone: "0912", notes: "tall" });
     const save = (notes: string, seen: string) =>
-      refusalOf(updateCustomer(database, id, 1, { notes }, MARYAM, { notes: seen }));
+      refusalOf(updateCustomer(database, id, { notes }, MARYAM, { seen: { notes: seen } }));
     expect(await save("tall, likes silk", "tall")).toBe("done");
     expect(await save("tall, pays late", "tall")).toMatch("WRITE_CONFLICT");
     expect(await save("tall, likes silk", "tall")).toBe("done");
@@ -276,8 +276,8 @@ describe("changing", () => {
     const till = await openTestTill();
     await register(till, { name: "Zahra", phone: "0913" });
     const { id } = await register(till, { name: "Sara", phone: "0912" });
-    expect(await refusalOf(updateCustomer(till.database, id, 1, { phone: "0913" }, MARYAM))).toMatch("DUPLICATE");
-    expect(await refusalOf(updateCustomer(till.database, id, 1, { phone: "0 912" }, MARYAM))).toBe("done");
+    expect(await refusalOf(updateCustomer(till.database, id, { phone: "0913" }, MARYAM))).toMatch("DUPLICATE");
+    expect(await refusalOf(updateCustomer(till.database, id, { phone: "0 912" }, MARYAM))).toBe("done");
     expect((await findCustomerByPhone(till.database, { brandId: BRAND_ID, phone: "0912" }))?.id).toBe(id);
     expect(
       await findCustomerByPhone(till.database, { brandId: BRAND_ID, phone: "0912", exceptId: id }),

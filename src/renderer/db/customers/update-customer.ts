@@ -2,7 +2,7 @@ import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import { updateCustomerSchema } from "#shared/inputs/customers.ts";
 import { nameTokensFor } from "#shared/utils/text-folding.ts";
-import { changedElsewhere } from "#ui/db/acting.ts";
+import { changedElsewhere, type Shown } from "#ui/db/acting.ts";
 import { type Actor, patchWithAudit, touchedBy } from "#ui/db/audit.ts";
 import { checkedInput } from "#ui/db/checked-input.ts";
 import { refuseEmailOutsideUs } from "#ui/db/customers/email.ts";
@@ -21,26 +21,22 @@ export interface CustomerEdits {
   readonly email?: string | null;
 }
 
-/**
- * Applies the edits to the latest stored customer, even if it is newer than `expectedVersion`. Pass in `seen` what the user
- * saw in the edited fields: a newer text is then not overwritten unread.
- */
+/** Applies the edits to the customer as stored now. `seen` is what the user saw in the edited fields. */
 export async function updateCustomer(
   database: TillDatabase,
   id: string,
-  expectedVersion: number,
   edits: CustomerEdits,
   actor: Actor,
-  seen: Readonly<Partial<Record<keyof CustomerEdits, string>>> = {},
+  { seen = {} }: Shown<Readonly<Partial<Record<keyof CustomerEdits, string>>>> = {},
 ): Promise<void> {
+  const { brandId, version } = await loadCustomer(database, id);
   const { name, phone, address, notes, email } = checkedInput(updateCustomerSchema, {
     ...edits,
     address: edits.address ?? undefined,
     notes: edits.notes ?? undefined,
     id,
-    expectedVersion,
+    expectedVersion: version,
   });
-  const { brandId } = await loadCustomer(database, id);
   const country = await brandCountry(database, brandId);
   if (typeof email === "string") refuseEmailOutsideUs(country);
 

@@ -30,6 +30,7 @@ import {
   requireGarment,
   requireOrder,
   requireCapability,
+  type Shown,
 } from "#ui/db/acting.ts";
 import { amendedBy, createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
@@ -67,8 +68,6 @@ interface GarmentDraft extends Omit<GarmentRecord, "notes"> {
 export interface GarmentEdit extends GarmentDraft {
   /** "sizing" records measurements, which is allowed after work has started. */
   readonly intent?: "sizing" | "edit";
-  /** The garment as the form opened it. If another till has changed it since, the edit is a `WRITE_CONFLICT`. */
-  readonly opened?: GarmentRecord;
 }
 
 export type AmendOutcome =
@@ -77,6 +76,10 @@ export type AmendOutcome =
   | { readonly kind: "blocked"; readonly issues: readonly GarmentIssue[] }
   | { readonly kind: "would_drop"; readonly dropped: readonly DroppedOption[] }
   | { readonly kind: "cloth_blocked"; readonly issues: readonly StockIssue[] };
+
+interface Clothed {
+  readonly cloth?: OrderCloth | undefined;
+}
 
 const SAVED = { kind: "saved" } as const;
 
@@ -91,9 +94,10 @@ export async function amendGarment(
   garmentId: string,
   edit: GarmentEdit,
   context: GarmentContext,
+  { seen }: Shown<GarmentRecord> = {},
 ): Promise<AmendOutcome> {
   requireCapability(context, "order.update", "Changing a garment");
-  const { entries, quantity, notes, opened } = edit;
+  const { entries, quantity, notes } = edit;
   const { actor } = context;
   const before = await garmentOf(database, garmentId);
   const design = await captureNewDesign(database, context, {
@@ -108,7 +112,7 @@ export async function amendGarment(
     refuseByStatus(garment, edit);
     const order = requireOrder(yield* books.orders.get(garment.orderId), garment.orderId);
     refuseIfCancelled(order);
-    if (opened && !sameRecord(opened, recordOfGarment(garment))) throw changedElsewhere("order_details", garmentId);
+    if (seen && !sameRecord(seen, recordOfGarment(garment))) throw changedElsewhere("order_details", garmentId);
 
     const composed = composeAmendment(edit, garment, { ...context, businessLine: order.businessLine });
     const { appliedAttributes, unitAmount, tier: pricingTier } = composed;
@@ -236,18 +240,18 @@ export async function addGarment(
   return SAVED;
 }
 
-/** `null` takes the cloth off. With `opened`, cloth that another till has changed since is a `WRITE_CONFLICT`. */
+/** `null` takes the cloth off. */
 export async function setGarmentCloth(
   database: TillDatabase,
   garmentId: string,
   choice: ClothChoice | null,
   context: Acting,
-  opened?: { readonly cloth?: OrderCloth | undefined },
+  { seen }: Shown<Clothed> = {},
 ): Promise<AmendOutcome> {
   requireCapability(context, "order.update", "Changing a garment");
   const garment = await garmentOf(database, garmentId);
   requireClothDiscountCapability(choice, context, garment.cloth?.discount?.amount);
-  refuseClothChange(garment, opened ?? garment);
+  refuseClothChange(garment, seen ?? garment);
   const order = await orderOf(database, garment.orderId);
   refuseIfCancelled(order);
   const salesToReverse = await goodsSalesToReverse(database, order, [garment]);
@@ -327,7 +331,7 @@ function refuseAddition(order: Order): void {
   );
 }
 
-function refuseClothChange(garment: OrderDetail, seen: { readonly cloth?: OrderCloth | undefined }): void {
+function refuseClothChange(garment: OrderDetail, seen: Clothed): void {
   const { id, status, cloth } = garment;
   if (!canEditOrderDetail(garment)) {
     const constraint = status === "pending" ? "not_pending" : status;

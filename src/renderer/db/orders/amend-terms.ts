@@ -1,6 +1,7 @@
 import {
   garmentWithTrialAfter,
   type HeaderEdits,
+  type OrderTerms,
   sameTerm,
   TERM_NAMES,
   termsOf,
@@ -9,11 +10,10 @@ import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figu
 import { sortedByNumber } from "#shared/business/orders/order-rules.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { Order } from "#shared/collections/order/order.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { formatMinorUnits } from "#shared/utils/money-text.ts";
 import { type Money, money } from "#shared/utils/money.ts";
-import { type Acting, changedElsewhere, requireOrder, requireCapability } from "#ui/db/acting.ts";
+import { type Acting, changedElsewhere, requireOrder, requireCapability, type Shown } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { refuseIfCancelled, settleOrder } from "#ui/db/orders/change-order.ts";
 import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
@@ -26,6 +26,7 @@ export async function amendOrderHeader(
   orderId: string,
   edits: HeaderEdits,
   context: Acting,
+  { seen }: Shown<OrderTerms> = {},
 ): Promise<{ readonly kind: "saved" }> {
   const { discount, promisedDeliveryDate, notes } = edits;
   const { actor, currencyCode } = context;
@@ -36,7 +37,7 @@ export async function amendOrderHeader(
     const order = requireOrder(yield* books.orders.get(orderId), orderId);
     refuseIfCancelled(order);
     if (TERM_NAMES.every((name) => edits[name] === undefined)) return;
-    if (overwritesUnseen(edits, order)) throw changedElsewhere("orders", orderId);
+    if (seen && overwritesUnseen(edits, seen, termsOf(order))) throw changedElsewhere("orders", orderId);
     const { garments } = yield* readEntries(books, order);
     if (typeof discount === "number") {
       refuseExcessDiscount(discount, orderTotals(order, garments, [], currencyCode).computedSubtotal);
@@ -54,14 +55,10 @@ export async function amendOrderHeader(
   return { kind: "saved" };
 }
 
-function overwritesUnseen({ opened, ...edits }: HeaderEdits, order: Order): boolean {
-  if (!opened) return false;
-  const stored = termsOf(order);
-  return TERM_NAMES.some(
-    (name) =>
-      edits[name] !== undefined && !sameTerm(stored[name], opened[name]) && !sameTerm(stored[name], edits[name]),
+const overwritesUnseen = (edits: HeaderEdits, seen: OrderTerms, stored: OrderTerms): boolean =>
+  TERM_NAMES.some(
+    (name) => edits[name] !== undefined && !sameTerm(stored[name], seen[name]) && !sameTerm(stored[name], edits[name]),
   );
-}
 
 export function refuseExcessDiscount(discount: number, { amount: subtotal, currencyCode }: Money): void {
   if (!orderDiscountExceedsSubtotal(subtotal, discount)) return;

@@ -128,10 +128,10 @@ describe("amending a garment", () => {
   test("does not write back a measurement that another till has corrected", async () => {
     const { database, context, first, garment } = await openOrder(undefined);
     const opened = recordOfGarment(await garment(first));
-    await amendGarment(database, first, { ...shirt(104), opened }, context);
-    expect(await refusalOf(amendGarment(database, first, { ...opened, notes: "Wide cuffs", opened }, context))).toBe(
-      "WRITE_CONFLICT",
-    );
+    await amendGarment(database, first, shirt(104), context, { seen: opened });
+    expect(
+      await refusalOf(amendGarment(database, first, { ...opened, notes: "Wide cuffs" }, context, { seen: opened })),
+    ).toBe("WRITE_CONFLICT");
     expect(recordOfGarment(await garment(first)).entries).toContainEqual({
       fieldId: "chest",
       numberValue: 104,
@@ -157,7 +157,7 @@ describe("amending a garment", () => {
     const { database, context, first, garment } = await openOrder(undefined);
     const stored = recordOfGarment(await garment(first));
     const opened = { ...stored, entries: stored.entries.toReversed() };
-    expect(await amendGarment(database, first, { ...shirt(104), opened }, context)).toEqual({ kind: "saved" });
+    expect(await amendGarment(database, first, shirt(104), context, { seen: opened })).toEqual({ kind: "saved" });
   });
 
   test.each<[OrderDetail["status"], Partial<GarmentEdit>, string]>([
@@ -208,9 +208,11 @@ describe("amending a garment", () => {
     expect([await onHand(), await total()]).toEqual([6, 1800]);
     const opened = await garment(first);
     expect(await setGarmentCloth(database, first, silk(10.5), context)).toMatchObject({ kind: "cloth_blocked" });
-    await setGarmentCloth(database, first, silk(9, 100), context, opened);
+    await setGarmentCloth(database, first, silk(9, 100), context, { seen: opened });
     expect([await onHand(), await total()]).toEqual([1, 2700]);
-    expect(await refusalOf(setGarmentCloth(database, first, silk(2), context, opened))).toBe("WRITE_CONFLICT");
+    expect(await refusalOf(setGarmentCloth(database, first, silk(2), context, { seen: opened }))).toBe(
+      "WRITE_CONFLICT",
+    );
     await setGarmentCloth(database, first, null, context);
     expect([await onHand(), await total(), (await garment(first)).cloth]).toEqual([10, 1000, undefined]);
   });
@@ -299,7 +301,8 @@ describe("a garment's new drawing", () => {
 describe("an order's terms", () => {
   test("saving a note keeps a discount that was given meanwhile, and saving a second discount is a conflict", async () => {
     const { database, context, view } = await openOrder(undefined);
-    const save = (typed: object) => amendOrderHeader(database, "order", headerEditsOf({}, typed), context);
+    const save = (typed: object) =>
+      amendOrderHeader(database, "order", headerEditsOf({}, typed), context, { seen: {} });
     await save({ discount: 500 });
     await save({ notes: "Call first" });
     expect(await refusalOf(save({ discount: 200 }))).toBe("WRITE_CONFLICT");

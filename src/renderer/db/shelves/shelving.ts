@@ -8,7 +8,14 @@ import type { TrialEntry } from "#shared/collections/order-detail/order-detail.b
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
-import { changedElsewhere, garmentOf, requireGarment, requireCapability, type Acting } from "#ui/db/acting.ts";
+import {
+  changedElsewhere,
+  garmentOf,
+  requireGarment,
+  requireCapability,
+  type Acting,
+  type Shown,
+} from "#ui/db/acting.ts";
 import { type Changes, patchWithAudit } from "#ui/db/audit.ts";
 import { readRoutedGarment } from "#ui/db/garments/read-garment.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
@@ -16,13 +23,12 @@ import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireUsableBin } from "#ui/db/workshop/bins.ts";
 
-/** The garment as the user saw it. If somebody has put it into another bin since, it is not there to be shelved. */
-type Seen = Pick<OrderDetail, "shelfId">;
+/** If somebody has put the garment into another bin since it was shown, it is not there to be shelved. */
+type ShownBin = Shown<Pick<OrderDetail, "shelfId">>;
 
-interface ShelvingOptions {
+interface ShelvingOptions extends ShownBin {
   /** The trial that ends the garment's wait, recorded in the same write. */
   readonly trialEntry?: TrialEntry;
-  readonly seen?: Seen;
 }
 
 export async function shelveGarment(
@@ -73,7 +79,7 @@ export async function moveGarment(
   garmentId: string,
   shelfId: string,
   context: Acting,
-  seen?: Seen,
+  { seen }: ShownBin = {},
 ): Promise<void> {
   requireCapability(context, "work.shelve", "This action");
   const garment = await garmentOf(database, garmentId);
@@ -151,7 +157,7 @@ const changeGarment = (database: TillDatabase, garmentId: string, { actor }: Act
     return changes !== undefined;
   });
 
-function refuseIfPutElsewhere({ id, shelfId = "" }: OrderDetail, seen: Seen | undefined): void {
+function refuseIfPutElsewhere({ id, shelfId = "" }: OrderDetail, seen: ShownBin["seen"]): void {
   if (seen && shelfId !== (seen.shelfId ?? "")) throw changedElsewhere("order_details", id);
 }
 

@@ -3,6 +3,7 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { appError } from "#shared/errors.ts";
 import { createTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
+import type { Shown } from "#ui/db/acting.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { type DesignLists, mergeDesigns } from "#ui/db/merge/design-lists.ts";
 import type { WriteSteps } from "#ui/db/store/collection-steps.ts";
@@ -72,7 +73,7 @@ export const createSet = (database: TillDatabase, userId: string, input: NewSet)
   );
 
 /**
- * A retired set can be saved too. With `opened`, the content that the changes were made to, entries that were changed
+ * A retired set can be saved too. With `seen`, the content that the changes were made to, entries that were changed
  * elsewhere since are kept: another till's new link group would otherwise lose its strip.
  */
 export const saveSet = (
@@ -80,12 +81,10 @@ export const saveSet = (
   userId: string,
   setId: string,
   changes: SetChanges,
-  opened?: DesignLists,
+  { seen }: Shown<DesignLists> = {},
 ): SetResult =>
   changeSet("set save", database, userId, setId, function* (sets, stored, scope) {
-    const patch = patchOf(
-      opened ? { ...changes, ...mergeDesigns({ ...opened, ...changes }, stored, opened) } : changes,
-    );
+    const patch = patchOf(seen ? { ...changes, ...mergeDesigns({ ...seen, ...changes }, stored, seen) } : changes);
     const candidate = { ...stored, ...patch };
     if (candidate.name !== stored.name) yield* assertNameFree(sets, candidate);
     assertShape(candidate);

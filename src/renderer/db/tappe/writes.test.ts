@@ -137,7 +137,7 @@ describe("sets", () => {
       groupBindings: [fixed("ring-1", "t"), fixed("ring-2", "here"), fixed("ring-3", "t")],
       codeAliases: [alias("B", "here")],
     };
-    const saved = await valueOf(saveSet(database, USER, opened.id, edit, opened));
+    const saved = await valueOf(saveSet(database, USER, opened.id, edit, { seen: opened }));
     expect(saved.groupBindings).toEqual([fixed("ring-1", "there"), fixed("mix-1", "there"), fixed("ring-2", "here")]);
     expect(saved.codeAliases).toEqual([alias("a"), alias("B", "here")]);
   });
@@ -148,7 +148,7 @@ describe("sets", () => {
     await valueOf(
       saveSet(database, USER, opened.id, { linkMap: linkMap("tikon.1"), groupBindings: [fixed("mix-1", "there")] }),
     );
-    const saved = await valueOf(saveSet(database, USER, opened.id, { linkMap: linkMap("daaman.1") }, opened));
+    const saved = await valueOf(saveSet(database, USER, opened.id, { linkMap: linkMap("daaman.1") }, { seen: opened }));
     expect(saved.groupBindings).toEqual([]);
   });
 

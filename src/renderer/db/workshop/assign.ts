@@ -14,7 +14,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { RedoReason } from "#shared/constants/catalogue.ts";
 import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
-import { changedElsewhere, requireCapability, type Acting } from "#ui/db/acting.ts";
+import { changedElsewhere, requireCapability, type Acting, type Shown } from "#ui/db/acting.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
 import { instantAfterTrials } from "#ui/db/newest-entry.ts";
 import { assertMayCorrect, payCorrectionDocument } from "#ui/db/pay/correct-pay.ts";
@@ -57,18 +57,20 @@ const LOG_LINES = {
   redo: "gave a fault to somebody else",
 } as const;
 
-/**
- * Gives a garment to an artisan, also from another artisan's hands. `seen` is the garment that the user was shown: if
- * another till has given it to somebody since, or reported it finished, it stays where it is.
- */
+type Whereabouts = Pick<OrderDetail, "status" | "designerId">;
+
+interface AssignOptions extends Shown<Whereabouts> {
+  readonly oneOff?: OneOffTerms | undefined;
+  readonly fault?: FaultHandOver | undefined;
+}
+
+/** Gives a garment to an artisan, also from another artisan's hands. */
 export async function assignDesigner(
   database: TillDatabase,
   garmentId: string,
   designerId: string,
   context: Acting,
-  oneOff?: OneOffTerms,
-  fault: FaultHandOver = {},
-  seen?: OrderDetail,
+  { oneOff, fault = {}, seen }: AssignOptions = {},
 ): Promise<AssignOutcome> {
   const work = await requireAssignable(database, garmentId, context);
   const artisan = await requireArtisan(database, designerId, context);
@@ -170,7 +172,7 @@ const isHeldBy = ({ garment, openSpell, rivalSpells }: GarmentWork, designerId: 
   garment.status === "with_designer" &&
   garment.designerId === designerId;
 
-const hasMovedOn = (seen: OrderDetail, { garment: { status, designerId } }: GarmentWork): boolean =>
+const hasMovedOn = (seen: Whereabouts, { garment: { status, designerId } }: GarmentWork): boolean =>
   seen.status !== status || seen.designerId !== designerId;
 
 function requireMoveToArtisan({ garment: { status } }: GarmentWork): void {

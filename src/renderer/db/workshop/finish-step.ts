@@ -9,7 +9,7 @@ import type { SagaExecution } from "#shared/collections/saga-execution/saga-exec
 import { isCuttingRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
 import { exceedsMoneyLimit, type Money } from "#shared/utils/money.ts";
-import { changedElsewhere, garmentOf, requireCapability, requireSaga, type Acting } from "#ui/db/acting.ts";
+import { changedElsewhere, garmentOf, requireCapability, requireSaga, type Acting, type Shown } from "#ui/db/acting.ts";
 import {
   findFinishedSpells,
   findGarment,
@@ -43,20 +43,20 @@ export async function previewDesignerCompletion(
   return spell && previewOf(database, spell, await findGarment(database, garmentId));
 }
 
-/**
- * Closes the open spell with what it earned, and brings the garment back from its artisan. `seenSpellId` is the spell that
- * the user was shown: if another till has finished it since, the next artisan must not be paid in its place.
- */
+/** The step whose pay was shown. If another till has finished it since, the next artisan must not be paid in its place. */
+type ShownStep = Shown<Pick<CompletionPreview, "assignmentId">>;
+
+/** Closes the open spell with what it earned, and brings the garment back from its artisan. */
 export async function completeStep(
   database: TillDatabase,
   garmentId: string,
   context: Acting,
-  seenSpellId?: string,
+  { seen }: ShownStep = {},
 ): Promise<StepCompletionOutcome> {
   requireCompleting(context);
   const garment = await garmentOf(database, garmentId);
   if (garment.status !== "with_designer") refuseNotWithDesigner();
-  const spell = await requirePayableSpell(database, garment, seenSpellId);
+  const spell = await requirePayableSpell(database, garment, seen);
   const { designerRole } = spell;
   const outcome = await complete(database, garment, spell, context);
   if (outcome.kind === "completed") log.info("orders", "an artisan finished a step", { garmentId, designerRole });
@@ -68,13 +68,13 @@ export async function completeAndShelveGarment(
   garmentId: string,
   shelfId: string,
   context: Acting,
-  seenSpellId?: string,
+  { seen }: ShownStep = {},
 ): Promise<StepCompletionOutcome> {
   requireCompleting(context);
   requireCapability(context, "work.shelve", "This action");
   const { garment, order, workflow, brand } = await readRoutedGarment(database, garmentId);
   if (!canCompleteAndShelve(garment, workflow, order.businessLine)) refuseNotWithDesigner();
-  const spell = await requirePayableSpell(database, garment, seenSpellId);
+  const spell = await requirePayableSpell(database, garment, seen);
   await requireUsableBin(database, shelfId, context);
   return complete(database, garment, spell, context, {
     shelf: { id: shelfId, previousShelfId: garment.shelfId },
@@ -94,7 +94,7 @@ type PayableSpell = DesignerAssignment & { readonly commission: Money | undefine
 async function requirePayableSpell(
   database: TillDatabase,
   garment: OrderDetail,
-  seenSpellId: string | undefined,
+  seen: ShownStep["seen"],
 ): Promise<PayableSpell> {
   const [spell, rival] = await findOpenSpells(database, garment.id);
   if (!spell) {
@@ -105,7 +105,7 @@ async function requirePayableSpell(
   }
   // Two tills assigned it to different artisans: the screen shows the garment's artisan, but the spell's would be paid.
   if (rival || (garment.designerId && garment.designerId !== spell.designerId)) refuseNotWithDesigner();
-  if (seenSpellId && seenSpellId !== spell.id) throw changedElsewhere("order_details", garment.id);
+  if (seen && seen.assignmentId !== spell.id) throw changedElsewhere("order_details", garment.id);
   const preview = await previewOf(database, spell, garment);
   refuseUnpriced(preview);
   if (exceedsMoneyLimit(preview.commission?.amount ?? 0)) {

@@ -29,9 +29,10 @@ beforeEach(async () => {
 });
 
 const give = (id: string, to: string, fault?: FaultHandOver, by = context) =>
-  assignDesigner(shop.database, id, to, by, undefined, fault);
+  assignDesigner(shop.database, id, to, by, { fault });
 const finish = (id: string) => completeStep(shop.database, id, context);
-const takeBack = (id: string, notes?: string) => takeBackFromDesigner(shop.database, id, context, notes);
+const takeBack = (id: string, notes?: string) =>
+  takeBackFromDesigner(shop.database, id, context, { ...(notes !== undefined && { notes }) });
 const garment = (id: string) => shop.database.order_details.get(id);
 const edit = (id: string, fields: object) => shop.database.order_details.modify(id, (one) => ({ ...one, ...fields }));
 
@@ -124,10 +125,10 @@ describe("a garment in the workshop", () => {
 
   test("a rate set at the counter is previewed, stored and paid", async () => {
     const oneOff = { commissionRate: 0.125, note: "plain" };
-    const preview = await previewAssignment(shop.database, "dress", "ali", CASHIER, oneOff);
+    const preview = await previewAssignment(shop.database, "dress", "ali", CASHIER, { oneOff });
     expect(preview).toMatchObject({ lineTotal: { amount: 1000 }, earning: { amount: 125 } });
-    expect(await refusalOf(assignDesigner(shop.database, "dress", "ali", CASHIER, oneOff))).toBe("work.set_rate");
-    await assignDesigner(shop.database, "dress", "ali", context, oneOff);
+    expect(await refusalOf(assignDesigner(shop.database, "dress", "ali", CASHIER, { oneOff }))).toBe("work.set_rate");
+    await assignDesigner(shop.database, "dress", "ali", context, { oneOff });
     await finish("dress");
     expect(await shop.spellsOf("dress")).toMatchObject([
       { rateIsOneOff: true, rateNote: "plain", commissionAmount: { amount: 125 } },
@@ -363,7 +364,7 @@ test.each<[string, () => Promise<unknown>, (() => Promise<unknown>)?]>([
     () => give("dress", "x"),
     () => shop.database.users.insert(personFor("x", "master", { storeIds: [] })),
   ],
-  ["range", () => assignDesigner(shop.database, "dress", "ali", context, { commissionRate: 1.5 })],
+  ["range", () => assignDesigner(shop.database, "dress", "ali", context, { oneOff: { commissionRate: 1.5 } })],
   [
     "required",
     () => give("dress", "x"),
@@ -553,7 +554,7 @@ describe("a run that fails", () => {
 
 test("a missing rate is reported by the preview as a problem, and is not thrown", async () => {
   await shop.database.users.insert(personFor("x", "hand_designer", { compensationModel: "fixed" }));
-  const preview = (oneOff?: object) => previewAssignment(shop.database, "dress", "x", context, oneOff);
+  const preview = (oneOff?: object) => previewAssignment(shop.database, "dress", "x", context, { oneOff });
   expect(await preview()).toMatchObject({ termsProblem: { field: "pieceRate" } });
   expect(await preview({ pieceRate: money(70, "IRT") })).toMatchObject({ earning: { amount: 70 } });
 });

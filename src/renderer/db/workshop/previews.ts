@@ -49,8 +49,7 @@ export async function previewAssignment(
   garmentId: string,
   designerId: string,
   context: Acting,
-  oneOff?: OneOffTerms,
-  recut = false,
+  { oneOff, recut = false }: { readonly oneOff?: OneOffTerms | undefined; readonly recut?: boolean } = {},
 ): Promise<AssignmentPreview> {
   const work = await requireAssignable(database, garmentId, context);
   const artisan = await requireArtisan(database, designerId, context);

@@ -3,8 +3,9 @@ import { faultyStepFor, spellKindFor } from "#shared/business/workshop/assignmen
 import { canTransitionOrderDetailStatus, isHeldByCutter } from "#shared/business/workshop/garment-status.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { boundedReason } from "#shared/collections/failure-reason.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
-import { changedElsewhere, type Acting } from "#ui/db/acting.ts";
+import { changedElsewhere, type Acting, type Shown } from "#ui/db/acting.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import {
@@ -16,23 +17,23 @@ import {
 } from "#ui/db/workshop/change-holder.ts";
 import { type Holder, holderOf } from "#ui/db/workshop/reassign-plan.ts";
 
-/**
- * Ends the open spell unpaid, and brings the garment back to the counter. `seenHolderId` is the artisan that the user was
- * shown: if another till has passed the garment on since, it is not taken from the next one.
- */
+interface TakeBackOptions extends Shown<Pick<OrderDetail, "designerId">> {
+  readonly notes?: string;
+}
+
+/** Ends the open spell unpaid, and brings the garment back to the counter. */
 export async function takeBackFromDesigner(
   database: TillDatabase,
   garmentId: string,
   context: Acting,
-  notes?: string,
-  seenHolderId?: string,
+  { notes, seen }: TakeBackOptions = {},
 ): Promise<AssignOutcome> {
   const work = await readGarmentWork(database, garmentId, context);
   const { garment, openSpell } = work;
   // After a merge a garment can name an artisan whose spell was withdrawn. It could be neither finished nor cancelled.
   if (!openSpell && garment.status !== "with_designer") {
     // Another till has finished the work instead, and the artisan is paid for it.
-    if (seenHolderId && garment.status !== "pending") throw changedElsewhere("order_details", garmentId);
+    if (seen?.designerId && garment.status !== "pending") throw changedElsewhere("order_details", garmentId);
     return { kind: "unchanged" };
   }
   const held = openSpell ?? { ...garment, trialChange: spellKindFor(garment, work.finishedSpells) === "trial_change" };
@@ -43,7 +44,7 @@ export async function takeBackFromDesigner(
       "This garment has moved on since the artisan took it, so it cannot simply be taken back.",
     );
   }
-  if (seenHolderId && garment.designerId && garment.designerId !== seenHolderId) {
+  if (seen?.designerId && garment.designerId && garment.designerId !== seen.designerId) {
     throw changedElsewhere("order_details", garmentId);
   }
   const reason = notes?.trim();

@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { log } from "#bridge/page/client.ts";
-import type { HeaderEdits } from "#shared/business/orders/amendments.ts";
+import type { HeaderEdits, OrderTerms } from "#shared/business/orders/amendments.ts";
 import type { CancelTarget } from "#shared/business/orders/cancelling.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -41,7 +41,7 @@ export interface OrderActions {
     reason: string,
     clothBackInStock?: readonly string[],
   ) => Promise<CancelResult>;
-  readonly amendTerms: (orderId: string, edits: HeaderEdits) => Promise<TermsResult>;
+  readonly amendTerms: (orderId: string, edits: HeaderEdits, seen: OrderTerms) => Promise<TermsResult>;
 }
 
 /** The writes of the screens that show a committed order. They never reject: a failure is returned with its message. */
@@ -98,9 +98,9 @@ export function useOrderActions(): OrderActions {
         return { kind: "needs_attention", message: t.orderNeedsAttention };
       }),
 
-    amendTerms: (orderId, edits) =>
+    amendTerms: (orderId, edits, seen) =>
       run("orders", "could not amend the order header", (context) =>
-        amendOrderHeader(database, orderId, edits, context),
+        amendOrderHeader(database, orderId, edits, context, { seen }),
       ),
   };
 }

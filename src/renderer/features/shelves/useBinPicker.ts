@@ -108,19 +108,15 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
     const { id } = garment;
     if (act === "complete") return complete(id, shelfId, context);
     if (shelveWith) return shelveWith(id, shelfId);
-    if (act === "move") await moveGarment(database, id, shelfId, context, garment);
+    if (act === "move") await moveGarment(database, id, shelfId, context, { seen: garment });
     else await shelveGarment(database, id, shelfId, context, { seen: garment });
     return undefined;
   }
 
   async function complete(garmentId: string, shelfId: string, context: Acting): Promise<string | undefined> {
-    const outcome = await completeAndShelveGarment(
-      database,
-      garmentId,
-      shelfId,
-      context,
-      openSteps?.get(garmentId)?.assignmentId,
-    );
+    const outcome = await completeAndShelveGarment(database, garmentId, shelfId, context, {
+      seen: openSteps?.get(garmentId),
+    });
     if (outcome.kind === "completed") return undefined;
     if (outcome.kind !== "needs_attention") return t.shelvesCompleteRolledBack;
     log.error("orders", "complete-and-shelve needs attention", { executionId: outcome.executionId });

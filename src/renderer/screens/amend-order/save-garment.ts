@@ -43,13 +43,13 @@ export async function saveGarment(
   }
 
   if (isRecordChanged(open)) {
-    const outcome = await readBack(
-      await amendGarment(database, id, { ...draft, opened: recordOfGarment(opened) }, context),
-    );
+    const outcome = await readBack(await amendGarment(database, id, draft, context, { seen: recordOfGarment(opened) }));
     if (outcome.kind !== "saved") return outcome;
   } else {
     await redrawGarment(database, opened, context);
   }
   if (!cloth || !isClothChanged(open)) return { kind: "saved" };
-  return readBack(await setGarmentCloth(database, id, cloth.choice ?? null, context, { cloth: cloth.opened }));
+  return readBack(
+    await setGarmentCloth(database, id, cloth.choice ?? null, context, { seen: { cloth: cloth.opened } }),
+  );
 }

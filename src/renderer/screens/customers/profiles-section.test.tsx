@@ -25,7 +25,7 @@ test("voids a measurement of a profile that another till renamed while the reaso
   await vi.waitFor(() => expect(document.body.textContent).toContain("Eid"));
   await pressButton(WORDS.profileVoid);
 
-  await updateCustomerProfile(database, id, version, { label: "Nowruz" }, context.actor);
+  await updateCustomerProfile(database, { id, expectedVersion: version, label: "Nowruz" }, context.actor);
   await vi.waitFor(() => expect(document.body.textContent).toContain("Nowruz"));
   typeInto(document.querySelector("[role=alertdialog] input") as HTMLInputElement, "wrong person");
   document.querySelector<HTMLFormElement>("[role=alertdialog] form")?.requestSubmit();

@@ -30,7 +30,7 @@ export function useEditCustomer(customer: Customer): EditCustomerModel {
     const edits = editsOf(entered);
     const isDone = await submit("could not save a customer", async () => {
       if (Object.keys(edits).length === 0) return;
-      await updateCustomer(database, customer.id, customer.version, edits, actor(), seenIn(entered));
+      await updateCustomer(database, customer.id, edits, actor(), { seen: seenIn(entered) });
     });
     if (isDone) reset();
     setSaved(isDone);

@@ -18,9 +18,9 @@ export function useProfileActions(): ProfileActions {
   return {
     ...write,
     remove: ({ id }) => run("a profile could not be deleted", () => deleteCustomerProfile(database, id, actor())),
-    voidMeasurement: ({ id, version }, measurementId, reason) =>
+    voidMeasurement: ({ id, version: expectedVersion }, measurementId, voidReason) =>
       run("a measurement could not be withdrawn", () =>
-        voidProfileMeasurement(database, id, version, measurementId, reason, actor()),
+        voidProfileMeasurement(database, { id, expectedVersion, measurementId, voidReason }, actor()),
       ),
   };
 }

@@ -51,7 +51,7 @@ export function FinishStepDialog({
   }
 
   async function confirm() {
-    await step.run((context) => completeStep(database, garment.id, context, openStep?.assignmentId), report);
+    await step.run((context) => completeStep(database, garment.id, context, { seen: openStep }), report);
     return false;
   }
 

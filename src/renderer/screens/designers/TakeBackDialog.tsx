@@ -28,7 +28,7 @@ export function TakeBackDialog({ row: { garment, order }, onClose, onTookBack }:
 
   async function confirm() {
     await step.run(
-      (context) => takeBackFromDesigner(database, garment.id, context, note, garment.designerId),
+      (context) => takeBackFromDesigner(database, garment.id, context, { notes: note, seen: garment }),
       onTookBack,
     );
     return false;

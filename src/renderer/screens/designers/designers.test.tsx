@@ -60,7 +60,7 @@ test("an artisan's row says what is to be put right", async () => {
   const { database } = await show();
   await completeStep(database, "dress3", WORKSHOP_CONTEXT);
   const fault = { note: "The left seam is open" };
-  await assignDesigner(database, "dress3", "ali", WORKSHOP_CONTEXT, undefined, fault);
+  await assignDesigner(database, "dress3", "ali", WORKSHOP_CONTEXT, { fault });
   await untilShown(fault.note);
   const rows = [...document.querySelectorAll("#design-lane-with-artisan tbody tr")];
   expect(rows.map(({ textContent }) => textContent.includes(fault.note))).toEqual([false, false, false, true]);

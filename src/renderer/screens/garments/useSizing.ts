@@ -52,8 +52,8 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   const write = useWrite("orders");
   const refusals = useMoneyRefusals();
   // The garment as this dialog last saw it, so that a change from another till is refused and its own save is not.
-  const [opened, setOpened] = useState(garment);
-  const record = recordOfGarment(opened);
+  const [seen, setSeen] = useState(garment);
+  const record = recordOfGarment(seen);
   const stored = measurementsOf(record.entries);
   const [values, setValues] = useState(stored);
   const [stop, setStop] = useState<AmendOutcome>();
@@ -72,25 +72,26 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
 
   /** Returns the garment as it then stands, or `undefined` when nothing could be written. */
   async function saveMeasurements(context: Acting, chain: AttributeChain): Promise<OrderDetail | undefined> {
-    if (changed.length === 0) return opened;
+    if (changed.length === 0) return seen;
     const entries = mergedEntries(record.entries, changed, values);
     const outcome = await amendGarment(
       database,
       garment.id,
-      { ...record, entries, intent: "sizing", opened: record },
+      { ...record, entries, intent: "sizing" },
       {
         ...context,
         chain,
         businessLineWorkflow: workflow,
         captureDesign: tillDesignCapturer(database, order.brandId, chain),
       },
+      { seen: record },
     );
     if (outcome.kind !== "saved") {
       setStop(outcome);
       return undefined;
     }
-    const written = (await findGarment(database, garment.id)) ?? opened;
-    setOpened(written);
+    const written = (await findGarment(database, garment.id)) ?? seen;
+    setSeen(written);
     return written;
   }
 

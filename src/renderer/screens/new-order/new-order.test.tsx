@@ -323,7 +323,7 @@ test("saved measurements say what a trial changed about the garment made by them
   await click(WORDS.profileUse);
   await untilShown(`${WORDS.profileTrialChanges} Waist 2 cm in`);
   const again = { values: [{ ...chest, numberValue: 94 }] };
-  await act(() => updateCustomerProfile(database, saved.id, saved.version, again, actor));
+  await act(() => updateCustomerProfile(database, { id: saved.id, expectedVersion: saved.version, ...again }, actor));
   await vi.waitFor(() => expect(dialog()?.textContent).not.toContain(WORDS.profileTrialChanges));
 });
 

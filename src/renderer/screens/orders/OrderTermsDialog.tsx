@@ -52,14 +52,14 @@ export function OrderTermsDialog({ view, brand, actions, onSaved, onClose }: Ord
   const mayDiscount = useSession().can("order.discount");
   const zone = useStoreZone();
   const refusals = useMoneyRefusals();
-  // Edits are measured against the terms at opening, so that what another till has changed since is not written back.
-  const [opened] = useState(() => termsOf(order));
-  const [terms, setTerms] = useState(opened);
+  // Edits are measured against the terms that were shown, so that what another till has changed since is not written back.
+  const [seen] = useState(() => termsOf(order));
+  const [terms, setTerms] = useState(seen);
   const [error, setError] = useState<string>();
 
-  const edits = headerEditsOf(opened, {
+  const edits = headerEditsOf(seen, {
     ...terms,
-    notes: terms.notes === opened.notes ? opened.notes : terms.notes?.trim(),
+    notes: terms.notes === seen.notes ? seen.notes : terms.notes?.trim(),
   });
   const isDiscountChanged = edits.discount !== undefined;
   const isTooBig =
@@ -73,7 +73,7 @@ export function OrderTermsDialog({ view, brand, actions, onSaved, onClose }: Ord
     event.preventDefault();
     if (saving || isBlocked) return;
     setError(undefined);
-    const result = await actions.amendTerms(order.id, edits);
+    const result = await actions.amendTerms(order.id, edits, seen);
     if (result.kind === "saved") onSaved(createsRefund);
     else setError(result.message);
   }

@@ -83,7 +83,9 @@ test("without any bin the screen and the picker say so, and nothing can be confi
 test("a garment whose repair was taken back says what is still wrong with it", async () => {
   const { database } = await show(undefined);
   await completeStep(database, "dress", WORKSHOP_CONTEXT);
-  await assignDesigner(database, "dress", "ali", WORKSHOP_CONTEXT, undefined, { note: "The left seam is open" });
+  await assignDesigner(database, "dress", "ali", WORKSHOP_CONTEXT, {
+    fault: { note: "The left seam is open" },
+  });
   await takeBackFromDesigner(database, "dress", WORKSHOP_CONTEXT);
   await vi.waitFor(() =>
     expect(all("#shelf-lane-to-shelve tbody tr").map(({ textContent }) => textContent)).toEqual([

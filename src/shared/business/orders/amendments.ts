@@ -56,7 +56,7 @@ export function composeAmendment(
 }
 
 /** An order's terms as their form holds them. An absent term is not set. */
-interface OrderTerms {
+export interface OrderTerms {
   /** In minor units. */
   readonly discount?: number | undefined;
   readonly promisedDeliveryDate?: string | undefined;
@@ -66,10 +66,7 @@ interface OrderTerms {
 export const TERM_NAMES = ["discount", "promisedDeliveryDate", "notes"] as const;
 
 /** An absent term stays as it is; `null` removes it. */
-export type HeaderEdits = { readonly [Name in keyof OrderTerms]?: OrderTerms[Name] | null } & {
-  /** The terms that the edits were made against. An edited term that has changed since is a conflict. */
-  readonly opened?: OrderTerms;
-};
+export type HeaderEdits = { readonly [Name in keyof OrderTerms]?: OrderTerms[Name] | null };
 
 export const termsOf = (order: Pick<Order, (typeof TERM_NAMES)[number]>): OrderTerms => ({
   discount: order.discount?.amount,
@@ -81,12 +78,10 @@ export const termsOf = (order: Pick<Order, (typeof TERM_NAMES)[number]>): OrderT
 export const sameTerm = (a: string | number | null | undefined, b: string | number | null | undefined): boolean =>
   (a || undefined) === (b || undefined);
 
-/**
- * Compares with the terms from when the form opened, so that a term another till has changed since is not overwritten.
- */
-export function headerEditsOf(opened: OrderTerms, typed: OrderTerms): HeaderEdits {
-  const changed = TERM_NAMES.filter((name) => !sameTerm(opened[name], typed[name]));
-  return { ...Object.fromEntries(changed.map((name) => [name, typed[name] || null])), opened };
+/** What was typed over the terms that the user saw, so that a term another till has changed since is not written back. */
+export function headerEditsOf(seen: OrderTerms, typed: OrderTerms): HeaderEdits {
+  const changed = TERM_NAMES.filter((name) => !sameTerm(seen[name], typed[name]));
+  return Object.fromEntries(changed.map((name) => [name, typed[name] || null]));
 }
 
 /** Returns the first garment that uses the order's promised day and still has a trial after `day`. */

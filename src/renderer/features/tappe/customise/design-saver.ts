@@ -21,7 +21,7 @@ interface LastSave {
 export function createDesignSaver(
   stored: DesignPayload,
   /** Also gets the design that the changes were made to. */
-  save: (changes: SetChanges, opened: DesignPayload) => Promise<TappeWriteResult<unknown>>,
+  save: (changes: SetChanges, seen: DesignPayload) => Promise<TappeWriteResult<unknown>>,
   onStatus: (status: SaveStatus) => void,
 ) {
   const inTurn = createQueue();

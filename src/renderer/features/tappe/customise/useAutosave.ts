@@ -27,7 +27,7 @@ export function useAutosave(set: TappeSet, userId: string, readOnly = false) {
   const [saver] = useState(() =>
     createDesignSaver(
       payloadOfSet(set),
-      (changes, opened) => saveSet(database, actor.current, set.id, changes, opened),
+      (changes, seen) => saveSet(database, actor.current, set.id, changes, { seen }),
       setStatus,
     ),
   );

@@ -235,7 +235,7 @@ test.each([
 
 test("a re-cut is passed on to another cutter for a reason, and from there without asking again", async () => {
   await make("suit", "cutter");
-  await assignDesigner(shop.database, "suit", "cutter", WORKSHOP_CONTEXT, undefined, { recut: true });
+  await assignDesigner(shop.database, "suit", "cutter", WORKSHOP_CONTEXT, { fault: { recut: true } });
   const people = [...ARTISANS, personFor("cutter3", "master", { compensationModel: "salary" })];
   const onGave = await open(["suit"], { passOn: "cutting", people });
   await pick("cutter2");

@@ -107,7 +107,11 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     void assigning.give(
       target.rows,
       ({ garment }, at, payDecisionId) =>
-        assignDesigner(database, garment.id, id, context, pay.oneOffs[at], faultHandOver(name, payDecisionId), garment),
+        assignDesigner(database, garment.id, id, context, {
+          oneOff: pay.oneOffs[at],
+          fault: faultHandOver(name, payDecisionId),
+          seen: garment,
+        }),
       (rows) => onGave({ kind: "gave", artisanName: name, rows, skipped: target.rows.length - rows.length }),
     );
   }

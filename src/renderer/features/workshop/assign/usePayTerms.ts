@@ -59,7 +59,7 @@ export function usePayTerms(
   );
   async function preview(artisanId: string, by: Acting): Promise<{ artisanId: string; answer: PreviewAnswer }> {
     const asked = rows.map(({ garment }, at) =>
-      previewAssignment(database, garment.id, artisanId, by, oneOffs[at], recut),
+      previewAssignment(database, garment.id, artisanId, by, { oneOff: oneOffs[at], recut }),
     );
     try {
       return { artisanId, answer: await Promise.all(asked) };
