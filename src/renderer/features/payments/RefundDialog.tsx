@@ -1,12 +1,9 @@
 import Undo2 from "lucide-react/icons/undo-2";
-import { type FormEvent, type ReactNode, useRef, useState } from "react";
-import { log } from "#bridge/page/client.ts";
+import { type FormEvent, useState } from "react";
 import { type RefundTarget, refundTargets } from "#shared/business/payments/refund-split.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
-import type { PaymentMethod } from "#shared/constants/payments.ts";
 import { money } from "#shared/utils/money.ts";
-import { shortReason } from "#shared/utils/unknown-values.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
@@ -22,26 +19,17 @@ import {
 import { Field } from "#ui/components/Field.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
-import { newClientId } from "#ui/db/ids.ts";
-import { lacksEntries$, type OrderView } from "#ui/db/orders/order-view.ts";
-import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
+import { lacksEntries$ } from "#ui/db/orders/order-view.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
 import { ReasonBox } from "#ui/features/payments/ReasonBox.tsx";
-import {
-  mostToRefund,
-  type RefundAmounts,
-  refundFigures,
-  refundReasonSuggestion,
-  spreadTotal,
-  withShares,
-} from "#ui/features/payments/refund-form.ts";
+import { mostToRefund, refundReasonSuggestion } from "#ui/features/payments/refund-form.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
+import { type RefundFormInputs, type RefundFormModel, useRefundForm } from "#ui/features/payments/useRefundForm.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -50,13 +38,9 @@ import { useStrings } from "#ui/strings/language.tsx";
 import { formatAmount, formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 
-interface RefundDialogProps {
-  readonly view: OrderView;
+interface RefundDialogProps extends Omit<RefundFormInputs, "targets"> {
   readonly brand: Brand;
-  readonly saving: boolean;
   readonly error: string | undefined;
-  /** Never rejects. Resolves to a `PartialSave` when only some rows were written. */
-  readonly onConfirm: (rows: readonly RefundRow[]) => Promise<PartialSave | undefined>;
   /** Leaves this dialog for the order's discount. Absent where it cannot be changed. */
   readonly onDiscountFirst?: (() => void) | undefined;
   readonly onClose: () => void;
@@ -96,137 +80,153 @@ export function RefundDialog(props: RefundDialogProps) {
   );
 }
 
-function RefundForm({
-  view,
-  brand,
-  targets,
-  saving,
-  error,
-  onConfirm,
-  onDiscountFirst,
-  onClose,
-}: RefundDialogProps & { readonly targets: readonly RefundTarget[] }) {
+type RefundFormProps = RefundDialogProps & RefundFormInputs;
+type RefundPartProps = RefundFormProps & { readonly form: RefundFormModel };
+
+function RefundForm(props: RefundFormProps) {
   const t = useStrings();
-  const { currencyCode } = brand;
-  const { computedTotal: total, computedMoneyReceived: held, computedOverpaidAmount: owed } = view.totals;
-  const { id, brandId, storeId } = view.order;
-  const isArriving = useTolerantStream("whether an order has arrived", lacksEntries$, { id, brandId, storeId });
-  const refusals = useMoneyRefusals();
-  const [typed, setAmounts] = useState<RefundAmounts>();
-  const [methods, setMethods] = useState<Readonly<Record<string, PaymentMethod>>>({});
-  const [reason, setReason] = useState("");
-  const [partial, setPartial] = useState<PartialSave>();
-  /** By receipt. A row that is sent again keeps its id, so that it is never recorded twice. */
-  const clientIds = useRef(new Map<string, string>());
+  const { view, brand, targets, saving, onClose } = props;
+  const form = useRefundForm(props);
+  const { refundTotal, isBlocked } = form.figures;
 
-  // Until something is typed the offer follows the order: the change that opened this dialog may arrive a moment later.
-  const amounts = typed ?? spreadTotal(owed.amount || undefined, targets);
-  const { lines, refundTotal, isOverOrder, isTooMuch, owedAgain } = refundFigures(amounts, targets, view);
-  const isBlocked = refundTotal <= 0 || isTooMuch || reason.trim() === "" || refusals.anyRefused;
-  const methodOf = ({ paymentId, method }: RefundTarget) => methods[paymentId] ?? method;
-
-  async function submit(event: FormEvent) {
+  function submit(event: FormEvent) {
     event.preventDefault();
-    if (saving || isBlocked) return;
-    setPartial(undefined);
-    const rows = lines.map(({ target, amount }) => {
-      const clientPaymentId = clientIds.current.get(target.paymentId) ?? newClientId();
-      clientIds.current.set(target.paymentId, clientPaymentId);
-      return {
-        clientPaymentId,
-        refundsPaymentId: target.paymentId,
-        method: methodOf(target),
-        amount,
-        notes: reason.trim(),
-      };
-    });
-    const result = await onConfirm(rows).catch((error: unknown) => {
-      log.warn("payments", "a refund confirm rejected", { reason: shortReason(error) });
-    });
-    if (!result) return;
-    const saved = rows.filter((row) =>
-      result.saved.some(({ clientPaymentId }) => clientPaymentId === row.clientPaymentId),
-    );
-    for (const { refundsPaymentId } of saved) clientIds.current.delete(refundsPaymentId);
-    setAmounts(withShares(amounts, Object.fromEntries(saved.map((row) => [row.refundsPaymentId, undefined]))));
-    setPartial(result);
+    void form.confirm();
   }
 
-  const amountLabel = `${t.paymentRefundAmount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`;
   return (
-    <form noValidate className="flex min-h-0 flex-col" onSubmit={(event) => void submit(event)}>
+    <form noValidate className="flex min-h-0 flex-col" onSubmit={submit}>
       <DialogScrollBody className="grid grid-cols-1 content-start gap-field">
-        <div className="grid grid-cols-2 items-start gap-group">
-          <Rows className="rounded-card bg-muted p-field">
-            <Row label={t.orderPayable} value={<MoneyText money={total} />} />
-            <Row label={t.orderAmountPaid} value={<MoneyText money={held} />} />
-            {owed.amount > 0 && (
-              <Row label={t.orderOverpaid} value={<MoneyText money={owed} />} strong tone="warning" />
-            )}
-          </Rows>
-          <div className="grid gap-tight">
-            <Field label={amountLabel}>
-              <MoneyInput
-                autoFocus
-                label={amountLabel}
-                currencyCode={currencyCode}
-                value={amounts.total}
-                invalid={isOverOrder}
-                disabled={saving}
-                onChange={(amount) => setAmounts(spreadTotal(amount, targets))}
-                onRefusal={refusals.track("amount")}
-              />
-            </Field>
-            <p className="text-xs text-muted-foreground">
-              {refundTotal === 0
-                ? t.paymentRefundNeedsAmount
-                : `${t.paymentRefundMaxHint} ${formatMoney(mostToRefund(view))}`}
-            </p>
-          </div>
-        </div>
+        <Total {...props} form={form} />
         <Separator />
         <div>
           <h3 className="font-title">{t.paymentRefundComingOff}</h3>
           <p className="text-xs text-muted-foreground">{t.paymentRefundAdjustHint}</p>
         </div>
-        {targets.map((target) => {
-          const { paymentId, receiptNumber, remaining } = target;
-          const share = amounts.shares[paymentId];
-          return (
-            <Receipt key={paymentId} target={target} brand={brand}>
-              <FormSelect
-                aria-label={t.paymentRefundMethodLabel}
-                options={METHOD_ORDER.map((value) => ({ value, label: paymentMethodLabel(value, t) }))}
-                value={methodOf(target)}
-                disabled={saving}
-                onValueChange={(value) =>
-                  setMethods({ ...methods, [paymentId]: METHOD_ORDER.find((one) => one === value) ?? target.method })
-                }
-              />
-              <MoneyInput
-                label={`${receiptNumber} — ${amountLabel}`}
-                currencyCode={currencyCode}
-                value={share}
-                invalid={(share ?? 0) > remaining}
-                disabled={saving}
-                onChange={(amount) => setAmounts(withShares(amounts, { [paymentId]: amount }))}
-                onRefusal={refusals.track(paymentId)}
-              />
-            </Receipt>
-          );
-        })}
+        {targets.map((target) => (
+          <Receipt key={target.paymentId} {...{ target, brand, saving, form }} />
+        ))}
         <ReasonBox
           label={t.paymentRefundReasonLabel}
           placeholder={t.paymentRefundReasonPlaceholder}
           suggestion={refundReasonSuggestion(view, t)}
-          value={reason}
+          value={form.reason}
           disabled={saving}
-          onChange={(text) => {
-            setAmounts(amounts);
-            setReason(text);
-          }}
+          onChange={form.changeReason}
         />
       </DialogScrollBody>
+      <RefundMessages {...props} form={form} />
+      <FlushDialogFooter>
+        <Button variant="outline" disabled={saving} onClick={onClose}>
+          {t.paymentCancel}
+        </Button>
+        <Button type="submit" disabled={saving || isBlocked}>
+          {saving ? t.paymentWorking : t.paymentRefundConfirm}
+          {!saving && refundTotal > 0 && ` ${formatAmount(refundTotal, brand.currencyCode)}`}
+        </Button>
+      </FlushDialogFooter>
+    </form>
+  );
+}
+
+function useAmountLabel({ currencyCode }: Brand): string {
+  return `${useStrings().paymentRefundAmount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`;
+}
+
+/** What the order has received, and how much of it is given back. */
+function Total({ view, brand, saving, form }: RefundPartProps) {
+  const t = useStrings();
+  const label = useAmountLabel(brand);
+  const { computedTotal: total, computedMoneyReceived: held, computedOverpaidAmount: owed } = view.totals;
+  return (
+    <div className="grid grid-cols-2 items-start gap-group">
+      <Rows className="rounded-card bg-muted p-field">
+        <Row label={t.orderPayable} value={<MoneyText money={total} />} />
+        <Row label={t.orderAmountPaid} value={<MoneyText money={held} />} />
+        {owed.amount > 0 && <Row label={t.orderOverpaid} value={<MoneyText money={owed} />} strong tone="warning" />}
+      </Rows>
+      <div className="grid gap-tight">
+        <Field label={label}>
+          <MoneyInput
+            autoFocus
+            label={label}
+            currencyCode={brand.currencyCode}
+            value={form.amounts.total}
+            invalid={form.figures.isOverOrder}
+            disabled={saving}
+            onChange={form.changeTotal}
+            onRefusal={form.refusals.track("amount")}
+          />
+        </Field>
+        <p className="text-xs text-muted-foreground">
+          {form.figures.refundTotal === 0
+            ? t.paymentRefundNeedsAmount
+            : `${t.paymentRefundMaxHint} ${formatMoney(mostToRefund(view))}`}
+        </p>
+      </div>
+    </div>
+  );
+}
+
+interface ReceiptProps extends Pick<RefundDialogProps, "brand" | "saving"> {
+  readonly target: RefundTarget;
+  readonly form: RefundFormModel;
+}
+
+function Receipt({ target, brand, saving, form }: ReceiptProps) {
+  const t = useStrings();
+  const zone = useStoreZone();
+  const { paymentId, receiptNumber, remaining } = target;
+  const share = form.amounts.shares[paymentId];
+  const text = (amount: number) => formatAmount(amount, brand.currencyCode);
+  return (
+    <div className="grid gap-tight rounded-card border p-field">
+      <p className="flex justify-between gap-near">
+        <span>
+          {t.paymentKindReceipt} <Latin className="font-mono font-title">{receiptNumber}</Latin>
+        </span>
+        <span>
+          {t.paymentRefundMaxHint} {text(remaining)}
+        </span>
+      </p>
+      <p className="text-xs text-muted-foreground">
+        {paymentMethodLabel(target.method, t)} · <Latin>{dayIn(brand, zone, target.paidAt)}</Latin> ·{" "}
+        {t.orderAmountPaid} {text(target.amount)}
+        {target.refunded > 0 && ` · ${t.orderRefunded} ${text(target.refunded)}`}
+      </p>
+      <div className="grid grid-cols-2 items-start gap-group">
+        <FormSelect
+          aria-label={t.paymentRefundMethodLabel}
+          options={METHOD_ORDER.map((value) => ({ value, label: paymentMethodLabel(value, t) }))}
+          value={form.methodOf(target)}
+          disabled={saving}
+          onValueChange={(value) =>
+            form.changeMethod(paymentId, METHOD_ORDER.find((one) => one === value) ?? target.method)
+          }
+        />
+        <MoneyInput
+          label={`${receiptNumber} — ${useAmountLabel(brand)}`}
+          currencyCode={brand.currencyCode}
+          value={share}
+          invalid={(share ?? 0) > remaining}
+          disabled={saving}
+          onChange={(amount) => form.changeShare(paymentId, amount)}
+          onRefusal={form.refusals.track(paymentId)}
+        />
+      </div>
+    </div>
+  );
+}
+
+function RefundMessages(props: RefundPartProps) {
+  const t = useStrings();
+  const { view, brand, saving, error, onDiscountFirst, form } = props;
+  const { id, brandId, storeId } = view.order;
+  const isArriving = useTolerantStream("whether an order has arrived", lacksEntries$, { id, brandId, storeId });
+  const { currencyCode } = brand;
+  const { owedAgain, isTooMuch } = form.figures;
+  return (
+    <>
       <DialogMessage tone="status" className="grid gap-near pb-field">
         {isArriving && <Notice tone="warning">{t.paymentRefundArriving}</Notice>}
         {owedAgain > 0 && !isTooMuch && (
@@ -244,19 +244,10 @@ function RefundForm({
       </DialogMessage>
       <DialogMessage className="grid gap-near pb-field">
         {isTooMuch && <Refusal>{t.paymentRefundTooMuch}</Refusal>}
-        {partial && <PartialSaveNotice partial={partial} currencyCode={currencyCode} />}
+        {form.partial && <PartialSaveNotice partial={form.partial} currencyCode={currencyCode} />}
         {error && <Refusal>{error}</Refusal>}
       </DialogMessage>
-      <FlushDialogFooter>
-        <Button variant="outline" disabled={saving} onClick={onClose}>
-          {t.paymentCancel}
-        </Button>
-        <Button type="submit" disabled={saving || isBlocked}>
-          {saving ? t.paymentWorking : t.paymentRefundConfirm}
-          {!saving && refundTotal > 0 && ` ${formatAmount(refundTotal, currencyCode)}`}
-        </Button>
-      </FlushDialogFooter>
-    </form>
+    </>
   );
 }
 
@@ -265,35 +256,3 @@ const Refusal = ({ children }: { readonly children: string }) => (
     {children}
   </Alert>
 );
-
-function Receipt({
-  target,
-  brand,
-  children,
-}: {
-  readonly target: RefundTarget;
-  readonly brand: Brand;
-  readonly children: ReactNode;
-}) {
-  const t = useStrings();
-  const zone = useStoreZone();
-  const text = (amount: number) => formatAmount(amount, brand.currencyCode);
-  return (
-    <div className="grid gap-tight rounded-card border p-field">
-      <p className="flex justify-between gap-near">
-        <span>
-          {t.paymentKindReceipt} <Latin className="font-mono font-title">{target.receiptNumber}</Latin>
-        </span>
-        <span>
-          {t.paymentRefundMaxHint} {text(target.remaining)}
-        </span>
-      </p>
-      <p className="text-xs text-muted-foreground">
-        {paymentMethodLabel(target.method, t)} · <Latin>{dayIn(brand, zone, target.paidAt)}</Latin> ·{" "}
-        {t.orderAmountPaid} {text(target.amount)}
-        {target.refunded > 0 && ` · ${t.orderRefunded} ${text(target.refunded)}`}
-      </p>
-      <div className="grid grid-cols-2 items-start gap-group">{children}</div>
-    </div>
-  );
-}
