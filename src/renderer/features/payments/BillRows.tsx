@@ -18,7 +18,7 @@ export function BillRows({ bill: { subtotal, discount, taxOnTop } }: BillProps) 
     <>
       <Row label={t.orderSubtotal} value={<MoneyText money={subtotal} />} />
       {discount.amount > 0 && (
-        <Row label={t.orderDiscount} value={<MoneyText money={discount} sign="− " className="text-destructive" />} />
+        <Row label={t.orderDiscount} value={<MoneyText money={discount} sign="−" className="text-destructive" />} />
       )}
       {taxOnTop?.excl && <Row label={words.valueExcl} value={<MoneyText money={taxOnTop.excl} />} />}
       {taxOnTop?.byRate?.map(({ ratePercent, tax }) => (

@@ -2,7 +2,7 @@ import type { OrderBill } from "#shared/business/orders/order-bill.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { money } from "#shared/utils/money.ts";
 import { cn } from "#ui/components/cn.ts";
-import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { type AmountSign, MoneyText } from "#ui/components/MoneyText.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
@@ -31,7 +31,7 @@ interface PaymentBillProps {
 export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillProps) {
   const t = useStrings();
   const { bill, amountPaid, cashRounding = 0 } = summary;
-  const figure = (amount: number, sign?: string) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
+  const figure = (amount: number, sign?: AmountSign) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
   const isPartPaid = amountPaid > 0;
   const owed = isPartPaid ? balanceDue : bill.total.amount;
   return (

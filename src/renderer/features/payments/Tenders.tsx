@@ -12,7 +12,7 @@ import { Choice } from "#ui/components/Choice.tsx";
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
-import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { type AmountSign, MoneyText } from "#ui/components/MoneyText.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
 import {
   addRow,
@@ -200,7 +200,7 @@ function CashReceived({ state, change, figures, currencyCode, disabled }: Tender
 function TenderTotals({ terms, figures, currencyCode }: TendersProps) {
   const t = useStrings();
   const { totalTaken, roundingTaken, feesTaken, remaining } = figures;
-  const figure = (amount: number, sign?: string) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
+  const figure = (amount: number, sign?: AmountSign) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
   return (
     <div className="grid gap-near border-t pt-field">
       <Rows>
@@ -208,7 +208,7 @@ function TenderTotals({ terms, figures, currencyCode }: TendersProps) {
         {roundingTaken > 0 && <Row label={t.orderCashRounding} value={figure(roundingTaken, "−")} />}
         {figures.hasFee && (
           <>
-            <Row label={`${t.fbrFee} ${t.fbrFeeHint}`} value={figure(feesTaken, feesTaken > 0 ? "+ " : undefined)} />
+            <Row label={`${t.fbrFee} ${t.fbrFeeHint}`} value={figure(feesTaken, feesTaken > 0 ? "+" : undefined)} />
             <Row label={t.fbrCustomerPaysNow} value={figure(totalTaken + feesTaken)} strong />
           </>
         )}

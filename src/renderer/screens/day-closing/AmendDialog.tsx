@@ -64,7 +64,7 @@ export function AmendDialog(props: AmendDialogProps) {
           <>
             <Row
               label={t.dayClosingCashSince}
-              value={<MoneyText money={money(Math.abs(cashChange), currencyCode)} sign={cashChange < 0 ? "−" : "+ "} />}
+              value={<MoneyText money={money(cashChange, currencyCode)} sign={cashChange > 0 ? "+" : undefined} />}
             />
             <Row
               label={t.dayClosingExpectedNow}

@@ -8,6 +8,7 @@ import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { cn } from "#ui/components/cn.ts";
 import { Figure } from "#ui/components/FilterBar.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import type { AmountSign } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { OrderList, OrderListRow } from "#ui/db/orders/order-list.ts";
@@ -172,7 +173,7 @@ const OrderRow = memo(function OrderRow({
 });
 
 /** Without the currency, which the figures above name: four of them in a row leave no room for the customer. */
-const Amount = ({ money, sign }: { readonly money: Money; readonly sign?: string }) => (
+const Amount = ({ money, sign }: { readonly money: Money; readonly sign?: AmountSign }) => (
   <Latin>
     {sign}
     {formatMoney(money, { symbol: false })}

@@ -169,7 +169,7 @@ function PaymentRow({ payment, brand, reverses, refusal, onVoid }: PaymentRowPro
           )}
           <MoneyText
             money={payment.amount}
-            sign={isRefund ? "− " : undefined}
+            sign={isRefund ? "−" : undefined}
             className={cn("min-w-32 text-right", cancelledAt && "text-muted-foreground line-through")}
           />
         </span>

@@ -42,7 +42,7 @@ const press = (name: string) => act(async () => (await vi.waitUntil(() => button
 const amountsIn = (selector: string) =>
   all(selector).map((element) =>
     [...element.querySelectorAll("[dir=ltr].font-title")].map(({ textContent }) =>
-      Number(textContent.replaceAll(",", "")),
+      Number(textContent.replaceAll(",", "").replace("−", "-")),
     ),
   );
 const showsAmounts = (selector: string, amounts: number[][]) =>

@@ -88,7 +88,7 @@ export function CartRow(props: CartRowProps) {
           />
         )}
         <p className="min-w-36 text-right">
-          {value ? <MoneyText sign="− " money={value} /> : <span className="text-muted-foreground">—</span>}
+          {value ? <MoneyText sign="−" money={value} /> : <span className="text-muted-foreground">—</span>}
         </p>
       </div>
       {pick && <PickDetails {...props} pick={pick} value={value} />}

@@ -6,7 +6,7 @@ import { money } from "#shared/utils/money.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { type AmountSign, MoneyText } from "#ui/components/MoneyText.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import type { MoneyRow } from "#ui/db/returns/return-body.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
@@ -33,7 +33,7 @@ export function MoneyPanel(props: PanelProps) {
   const { currencyCode } = shop.brand;
   const { preview, exchanges } = cart;
   const { refund, collect, stillToPay } = cart.money;
-  const amount = (minorUnits: number, sign?: string) => (
+  const amount = (minorUnits: number, sign?: AmountSign) => (
     <MoneyText money={money(minorUnits, currencyCode)} sign={sign} />
   );
   const hasLines = cart.lines.length > 0;
@@ -44,7 +44,7 @@ export function MoneyPanel(props: PanelProps) {
         <Rows className="border-t pt-field">
           <Row label={t.retBackTotal} value={amount(preview.returnedValue)} />
           {preview.orderDiscountShare > 0 && (
-            <Row label={t.retDiscShare} value={amount(preview.orderDiscountShare, "− ")} />
+            <Row label={t.retDiscShare} value={amount(preview.orderDiscountShare, "−")} />
           )}
           {exchanges.length > 0 && <Row label={t.retOutTotal} value={amount(preview.exchangeValue)} />}
           {preview.taxChange !== 0 && (

@@ -161,7 +161,7 @@ test("scans add pieces one by one and lengths whole, and can be undone", async (
   typeInto(lace, "0.3");
   await scan("lace");
   await press(t.retUndo);
-  await shows("− 60");
+  await shows("−60");
 });
 
 /** Returns the element that receives what is typed after the first key. */
@@ -362,12 +362,12 @@ test("in a grid of colours and sizes, the arrow keys reach a variant that is alo
   await scan("shirt");
   await press(t.retReasonTooBig);
   await press(t.retSwapFor);
-  await shows("− 30");
+  await shows("−30");
   const rows = [...document.querySelectorAll("tr")].map(({ cells }) => [...cells].map((cell) => cell.textContent));
   expect(rows).toEqual([
     ["", "S", "M"],
     ["Red", expect.stringContaining(t.retThisOne), expect.stringContaining(t.retSamePrice)],
-    ["Blue", expect.stringContaining("− 30"), `Blue / M: ${t.retNotSold}`],
+    ["Blue", expect.stringContaining("−30"), `Blue / M: ${t.retNotSold}`],
   ]);
 
   act(() => document.querySelector<HTMLElement>("td [tabindex='0']")?.focus());

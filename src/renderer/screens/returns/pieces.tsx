@@ -34,9 +34,8 @@ function windowText({ daysSince: d, windowDays: w, within }: WindowVerdict, t: S
 /** A positive difference means that the customer pays more. */
 export function PriceDifference({ difference }: { readonly difference: Money }) {
   const t = useStrings();
-  const { amount } = difference;
-  if (amount === 0) return <span className="font-title">{t.retSamePrice}</span>;
-  return <MoneyText sign={amount > 0 ? "+ " : "− "} money={{ ...difference, amount: Math.abs(amount) }} />;
+  if (difference.amount === 0) return <span className="font-title">{t.retSamePrice}</span>;
+  return <MoneyText sign={difference.amount > 0 ? "+" : undefined} money={difference} />;
 }
 
 interface NoticeProps extends Pick<ComponentProps<typeof Alert>, "role"> {

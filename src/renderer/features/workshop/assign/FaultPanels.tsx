@@ -130,7 +130,7 @@ function Deduction({ step, currencyCode, form, onChange, disabled }: PayProps) {
       </Field>
       <Rows>
         <Row label={fill(t.faultEarnedRow, { name })} value={<MoneyText money={worth} />} />
-        <Row label={t.faultDeductionRow} value={<MoneyText sign="− " money={money(taken, currencyCode)} />} />
+        <Row label={t.faultDeductionRow} value={<MoneyText sign="−" money={money(taken, currencyCode)} />} />
         <Row
           strong
           label={fill(t.faultNetRow, { name })}
