@@ -113,6 +113,26 @@ test("a crashed page is reported, and its window can load another", async () => 
   expect(await page.run("return location.pathname")).toBe("/orders");
 });
 
+test("a removed password form does not stay in memory, although the browser warned about it", async () => {
+  const page = await stage.openPage("app://-/");
+  const warned = new Promise((resolve) => page.window.page.on("console", resolve));
+  await page.run(`
+    const form = document.createElement("form");
+    form.innerHTML = "<input type=password>";
+    document.body.append(form);
+    globalThis.form = new WeakRef(form);
+  `);
+  expect(await warned).toMatchObject({ message: expect.stringContaining("[DOM]") });
+  await page.run(`form.deref().remove()`);
+  const browser = await connectToBrowser();
+  const session = await browser.contexts()[0]!.newCDPSession(browser.contexts()[0]!.pages()[0]!);
+  await vi.waitUntil(async () => {
+    await session.send("HeapProfiler.collectGarbage");
+    return page.run(`return form.deref() === undefined`);
+  });
+  await browser.close();
+});
+
 test("closing the browser's window closes ours", async () => {
   const page = await stage.openPage("app://-/");
   const closed = new Promise<void>((resolve) => page.window.onClosed(resolve));

@@ -143,6 +143,9 @@ export function createPage(options: PageOptions): ChromiumPage {
     handleEvent(messages.events, event);
     handleEvent(events, event);
     const entry = handleEvent(CONSOLE_EVENTS, event);
+    if (entry === undefined) return;
+    // The browser keeps what an entry mentions until it is released, such as each password form that it warns about.
+    sendAndForget("Runtime.releaseObjectGroup", { objectGroup: "console" });
     if (entry) emit("console", entry);
   }
 
