@@ -9,6 +9,8 @@ const FILE = join(ROOT, "src/shared/registry/schema-record.json");
 const isRebase = process.argv.includes("--rebase");
 const isReleased = !JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8")).version.startsWith("0.");
 
+// The program checks its declarations when it loads them, and refuses what does not agree.
+await importTs("src/shared/load.ts").catch(({ message }) => fail(message));
 const { findSchemaChanges, describeSchemaChange } = await importTs("src/shared/registry/schema-record.ts");
 const record = JSON.parse(readFileSync(FILE, "utf8"));
 const changes = findSchemaChanges(record);

@@ -8,6 +8,7 @@ import { type ConsentSource, counterConsentEntry } from "#ui/db/customers/consen
 import { crmEnabledFor } from "#ui/db/customers/crm-switch.ts";
 import { refuseEmailOutsideUs } from "#ui/db/customers/email.ts";
 import { brandCountry, duplicatePhoneError, holderOfPhone } from "#ui/db/customers/phones.ts";
+import type { CustomerEdits } from "#ui/db/customers/update-customer.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -21,12 +22,9 @@ interface RegistrationContext {
   readonly consentSource?: ConsentSource;
 }
 
-export interface NewCustomer {
+export interface NewCustomer extends Readonly<Partial<Record<keyof CustomerEdits, string | undefined>>> {
   readonly name: string;
   readonly phone: string;
-  readonly address?: string | undefined;
-  readonly notes?: string | undefined;
-  readonly email?: string | undefined;
   /** The customer agreed to get messages. Stored only if the brand's CRM switch is on. */
   readonly consentGranted?: boolean | undefined;
 }
@@ -37,15 +35,10 @@ export async function createCustomer(
   { brandId, deviceId, actor, storeId, consentSource }: RegistrationContext,
   { consentGranted = false, ...input }: NewCustomer,
 ): Promise<Customer> {
-  const clientCustomerId = newClientId();
-  const { name, phone, address, notes, email } = checkedInput(createCustomerSchema, {
-    ...input,
-    clientCustomerId,
-    brandId,
-  });
+  const checked = checkedInput(createCustomerSchema, { ...input, clientCustomerId: newClientId(), brandId });
   const country = await brandCountry(database, brandId);
-  if (email !== undefined) refuseEmailOutsideUs(country);
-  const phoneNormalized = phoneKeyIn(country, phone);
+  if (checked.email !== undefined) refuseEmailOutsideUs(country);
+  const phoneNormalized = phoneKeyIn(country, checked.phone);
   await database.read(["customers", "sync_state"], ({ customers }) =>
     refuseTakenPhone(customers, brandId, phoneNormalized),
   );
@@ -58,18 +51,12 @@ export async function createCustomer(
     yield* refuseTakenPhone(customers, brandId, phoneNormalized);
     return yield* customers.insert({
       ...createdBy(actor),
+      ...checked,
       deletedAt: "",
-      brandId,
-      clientCustomerId,
       customerNumber: number,
       deviceCode,
-      name,
-      nameTokens: nameTokensFor(name),
-      phone,
+      nameTokens: nameTokensFor(checked.name),
       phoneNormalized,
-      address,
-      notes,
-      email,
       marketingConsent: isConsentKept ? [counterConsentEntry("granted", actor, context)] : undefined,
     });
   });

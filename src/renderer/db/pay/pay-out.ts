@@ -50,11 +50,12 @@ export async function recordPayout(
   refusePayout(input, balance, today);
   refuseOwnPayout(context, balance.user.id, "Nobody records a payout to themselves. Ask a manager.");
 
-  const paidAt = resolvePaidAt(input.paidOn, zone, now);
+  const { paidOn, ...typed } = input;
+  const paidAt = resolvePaidAt(paidOn, zone, now);
   const amount = money(input.amount, currencyCode);
   const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedDesignerPayoutNumber", actor);
   const { notes, ...checked } = checkedInput(createDesignerPaymentSchema, {
-    ...input,
+    ...typed,
     brandId,
     storeId,
     deviceId: deviceId ?? "",

@@ -8,13 +8,7 @@ import type { CustomerEdits } from "#ui/db/customers/update-customer.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
 /** The text in the form's fields. */
-export interface CustomerFormValues {
-  readonly name: string;
-  readonly phone: string;
-  readonly address: string;
-  readonly notes: string;
-  readonly email: string;
-}
+export type CustomerFormValues = Readonly<Record<keyof CustomerEdits, string>>;
 export type CustomerField = keyof CustomerFormValues;
 
 export const EMPTY_CUSTOMER_FORM: CustomerFormValues = { name: "", phone: "", address: "", notes: "", email: "" };
