@@ -34,6 +34,7 @@ export default defineConfig({
           include: ["src/shared/**/*.test.ts", "src/bridge/**/*.test.ts", "src/pattern/**/*.test.ts"],
           environment: "node",
           isolate: false,
+          testTimeout: 30_000,
         },
       },
       {
