@@ -156,7 +156,12 @@ export const REQUEST_SCHEMAS = {
     documentCounts: z.record(z.string(), z.int().min(0)),
     slot: timeOfDay.optional(),
   }),
-  "backup:inspect": z.object({ id: hostId, passphrase: givenPassphrase, schemaHashes }),
+  "backup:inspect": z.object({
+    id: hostId,
+    passphrase: givenPassphrase,
+    /** For each collection, those with which a backup can be restored. */
+    schemaHashes: z.record(z.string(), z.array(z.string())),
+  }),
   "backup:read": z.object({ id: hostId, passphrase: givenPassphrase }),
   "backup:read-piece": z.object({ transferId: hostId }),
   "backup:cancel": z.object({ transferId: hostId, reason: z.string() }),

@@ -159,11 +159,11 @@ describe("reading", () => {
   test("a file is checked by brand, branch and the schemas that both sides have", async () => {
     const { invoke, write, world } = await readyHost();
     const id = (await write(undefined, { schemaHashes: { orders: "1", gone: "1" } })).backups[0]?.id ?? "";
-    const inspect = (orders: string) =>
-      invoke("backup:inspect", { id, passphrase: PASSPHRASE, schemaHashes: { orders, added: "1" } });
+    const inspect = (...orders: readonly string[]) =>
+      invoke("backup:inspect", { id, passphrase: PASSPHRASE, schemaHashes: { orders: [...orders], added: ["1"] } });
 
     world.terminal = { ...PAIRED, identity: { ...PAIRED.identity, deviceCode: "B2" } };
-    expect(await inspect("1")).toMatchObject({ verdict: "ok", manifest: { deviceCode: "A1" } });
+    expect(await inspect("2", "1")).toMatchObject({ verdict: "ok", manifest: { deviceCode: "A1" } });
     expect(await inspect("2")).toMatchObject({ verdict: "incompatible", changedCollections: ["orders"] });
     world.terminal = { ...PAIRED, identity: { ...PAIRED.identity, storeId: "other" } };
     expect(await inspect("2")).toMatchObject({ verdict: "wrong_terminal", changedCollections: [] });

@@ -53,9 +53,9 @@ export function createBackupReader({ settings, store, record, argon2, clock, pus
     if (!identity || identity.brandId !== manifest.brandId || identity.storeId !== manifest.storeId) {
       return { manifest, verdict: "wrong_terminal", changedCollections: [] };
     }
-    const running = new Map(Object.entries(request.schemaHashes));
+    const restorable = new Map(Object.entries(request.schemaHashes));
     const changedCollections = Object.entries(manifest.schemaHashes)
-      .filter(([name, hash]) => running.has(name) && running.get(name) !== hash)
+      .filter(([name, hash]) => restorable.get(name)?.includes(hash) === false)
       .map(([name]) => name);
     return { manifest, verdict: changedCollections.length > 0 ? "incompatible" : "ok", changedCollections };
   }

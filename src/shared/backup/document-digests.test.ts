@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { documentDigest } from "#shared/backup/document-digests.ts";
-import { stepsTo } from "#shared/migrations/steps.ts";
+import { digestsThatFit, documentDigest, restorableDigests } from "#shared/backup/document-digests.ts";
+import { type MigrationSteps, stepsTo } from "#shared/migrations/steps.ts";
 import type { CollectionSchema, Fragment } from "#shared/schema/fragment.ts";
 
 const schemaWith = (name: Partial<Fragment>, others: Partial<CollectionSchema> = {}): CollectionSchema => ({
@@ -22,4 +22,21 @@ test.each<[string, string, CollectionSchema, ReturnType<typeof stepsTo>]>([
 ])("an older backup %s after %s", (outcome, _, schema, steps) => {
   const isSame = documentDigest(schema, steps) === documentDigest(schemaWith({}), stepsTo(1));
   expect(isSame ? "fits" : "does not fit").toBe(outcome);
+});
+
+test.each<[string, MigrationSteps, boolean]>([
+  ["takes the documents as they are", stepsTo(2), true],
+  ["converts them", stepsTo(2, { 2: (document) => ({ ...document }) }), false],
+])("a backup from before a version that %s", (_, steps, fits) => {
+  const written = schemaWith({});
+  const properties = { ...written.properties, nickname: { type: "string", description: "New." } } as const;
+  const versions = { 1: JSON.stringify(written), 2: JSON.stringify({ ...written, version: 2, properties }) };
+  expect(digestsThatFit(versions, steps).includes(documentDigest(written, stepsTo(1)))).toBe(fits);
+});
+
+test("the backups of the first tills can be restored, although the order form has changed many times since", async () => {
+  // What version 8 of the drafts put into a backup: at first the digest of the whole schema.
+  expect((await restorableDigests())["order_drafts"]).toEqual(
+    expect.arrayContaining(["de10c107e70d7a49", "768de336f9aa0fad"]),
+  );
 });

@@ -6,7 +6,7 @@ import type { CollectionSchema } from "#shared/schema/fragment.ts";
  * Every schema version that was ever accepted, as JSON text, by collection and version (`schema-record.json`).
  *
  * Tills hold documents under those versions. If a schema changed without a new version, they would not migrate them. The
- * migration steps are tested with what those versions allowed.
+ * migration steps are tested with what those versions allowed, and a restore recognises their backups.
  */
 type SchemaRecord = Readonly<Record<string, Readonly<Record<string, string>>>>;
 

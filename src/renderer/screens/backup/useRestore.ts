@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { toast } from "sonner";
 import type { BackupInspection } from "#bridge/backup.ts";
 import { invoke } from "#bridge/page/client.ts";
-import { documentDigests } from "#shared/backup/document-digests.ts";
+import { restorableDigests } from "#shared/backup/document-digests.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { restoreFile } from "#ui/db/backup/restore-file.ts";
@@ -51,7 +51,7 @@ export function useRestore(onFailed: () => void): Restore {
 
   async function inspect(): Promise<void> {
     if (id === undefined) return;
-    setInspection(await invoke("backup:inspect", { id, passphrase, schemaHashes: documentDigests() }));
+    setInspection(await invoke("backup:inspect", { id, passphrase, schemaHashes: await restorableDigests() }));
   }
 
   async function start(): Promise<void> {
