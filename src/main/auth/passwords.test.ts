@@ -1,3 +1,4 @@
+import { createHmac } from "node:crypto";
 import { rmSync } from "node:fs";
 import { dirname } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -16,7 +17,7 @@ const KNOWN = {
     password: "1234",
     hash: "$argon2id$v=19$m=4096,t=3,p=1$AAECAwQFBgcICQoLDA0ODw$B2gJ4gMN0hbF/BLKbfLrApDLPuM6+SsFBNjrOex3DE0",
   },
-  keptAsTyped: {
+  persianDigits: {
     password: "۱۲۳۴",
     hash: "$argon2id$v=19$m=4096,t=3,p=1$AAECAwQFBgcICQoLDA0ODw$kFe450q3y061Z3+kA8qWqrP8D/PmAPsur/3eMqk2YEo",
   },
@@ -56,11 +57,27 @@ test("a new hash is salted, and verifies only with its own brand's pepper", asyn
   expect(await passwords(() => Promise.resolve("another")).verifyPassword("1234", hash)).toBe(false);
 });
 
-test("digits match on every keyboard, also where the password was kept as typed", async () => {
-  const hash = await passwords().hashPassword("گذر۱۲۳۴");
-  for (const typed of ["گذر1234", "گذر۱۲۳۴", "گذر١٢٣٤"])
+test.each(["1234", "۱۲۳۴", "١٢٣٤"])("%s matches, whichever digits the password was kept with", async (typed) => {
+  for (const { hash } of [KNOWN.older, KNOWN.persianDigits]) {
     expect(await passwords().verifyPassword(typed, hash)).toBe(true);
-  expect(await passwords().verifyPassword(KNOWN.keptAsTyped.password, KNOWN.keptAsTyped.hash)).toBe(true);
+  }
+  expect(await passwords().verifyPassword(`${typed}5`, KNOWN.older.hash)).toBe(false);
+});
+
+test("a password is hashed as it was typed, and hashed again as it was kept: elsewhere only that form may match", async () => {
+  let hashed = "";
+  const recording = createPasswords({
+    argon2: (input) => {
+      hashed = input.password;
+      return argon2(input);
+    },
+    getBrandPepper: () => Promise.resolve(PEPPER),
+  });
+  const peppered = (password: string) => createHmac("sha256", PEPPER).update(password).digest("hex");
+  await recording.hashPassword("۱۲۳۴");
+  expect(hashed).toBe(peppered("۱۲۳۴"));
+  await recording.rehashPassword("۱۲۳۴", KNOWN.older.hash);
+  expect(hashed).toBe(peppered("1234"));
 });
 
 test.each([

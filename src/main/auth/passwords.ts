@@ -4,7 +4,7 @@ import { logger } from "#main/log/logger.ts";
 import { ARGON2_PARAMS, PASSWORD_HASH_LENGTH, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
 import { AppError } from "#shared/errors.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
-import { foldDigitsToAscii, passwordForms } from "#shared/utils/text-folding.ts";
+import { passwordForms } from "#shared/utils/text-folding.ts";
 import { messageOf } from "#shared/utils/unknown-values.ts";
 
 export type Passwords = ReturnType<typeof createPasswords>;
@@ -16,40 +16,49 @@ interface PasswordsOptions {
 
 /** Stored hashes are argon2id over the peppered password, as a PHC string that carries its own cost and salt. */
 export function createPasswords({ argon2, getBrandPepper }: PasswordsOptions) {
-  return {
-    async hashPassword(password: string): Promise<string> {
-      const salt = randomBytes(PASSWORD_SALT_BYTES);
-      const hash = await argon2({
-        password: withPepper(await getBrandPepper(), foldDigitsToAscii(password)),
-        salt,
-        hashLength: PASSWORD_HASH_LENGTH,
-        ...ARGON2_PARAMS,
-      });
-      const { memorySize, iterations, parallelism } = ARGON2_PARAMS;
-      return `$argon2id$v=19$m=${memorySize},t=${iterations},p=${parallelism}$${unpadded(salt)}$${unpadded(hash)}`;
-    },
+  async function hashPassword(password: string): Promise<string> {
+    const salt = randomBytes(PASSWORD_SALT_BYTES);
+    const hash = await argon2({
+      password: withPepper(await getBrandPepper(), password),
+      salt,
+      hashLength: PASSWORD_HASH_LENGTH,
+      ...ARGON2_PARAMS,
+    });
+    const { memorySize, iterations, parallelism } = ARGON2_PARAMS;
+    return `$argon2id$v=19$m=${memorySize},t=${iterations},p=${parallelism}$${unpadded(salt)}$${unpadded(hash)}`;
+  }
 
-    /** An empty hash is a revoked credential: it matches nothing, also where there is no pepper. */
-    async verifyPassword(password: string, storedHash: string): Promise<boolean> {
-      if (!storedHash) return false;
-      const pepper = await getBrandPepper();
-      try {
-        const { hash, ...input } = parseHash(storedHash);
-        for (const form of passwordForms(password)) {
-          const given = await argon2({ password: withPepper(pepper, form), hashLength: hash.length, ...input });
-          if (timingSafeEqual(given, hash)) return true;
-        }
-        return false;
-      } catch (error) {
-        // The thread failed, which says nothing about the password.
-        if (error instanceof AppError) throw error;
-        logger.error("auth", "stored password hash could not be parsed", {
-          reason: messageOf(error).slice(0, 120),
-          prefix: storedHash.slice(0, 20),
-        });
-        return false;
+  /** Returns the form of the password from which the hash was made. */
+  async function findKeptForm(password: string, storedHash: string): Promise<string | undefined> {
+    // A revoked credential matches nothing, also where there is no pepper.
+    if (!storedHash) return undefined;
+    const pepper = await getBrandPepper();
+    try {
+      const { hash, ...input } = parseHash(storedHash);
+      for (const form of passwordForms(password)) {
+        const given = await argon2({ password: withPepper(pepper, form), hashLength: hash.length, ...input });
+        if (timingSafeEqual(given, hash)) return form;
       }
-    },
+    } catch (error) {
+      // The thread failed, which says nothing about the password.
+      if (error instanceof AppError) throw error;
+      logger.error("auth", "stored password hash could not be parsed", {
+        reason: messageOf(error).slice(0, 120),
+        prefix: storedHash.slice(0, 20),
+      });
+    }
+    return undefined;
+  }
+
+  return {
+    hashPassword,
+
+    verifyPassword: async (password: string, storedHash: string): Promise<boolean> =>
+      (await findKeptForm(password, storedHash)) !== undefined,
+
+    /** Hashes a verified password at the current cost. Its digits stay as they were kept: head office tries no others. */
+    rehashPassword: async (password: string, storedHash: string): Promise<string> =>
+      hashPassword((await findKeptForm(password, storedHash)) ?? password),
   };
 }
 

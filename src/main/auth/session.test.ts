@@ -176,8 +176,8 @@ test("passwords are checked for the right user, and only a signed-in user can cr
 });
 
 test("a failed re-hash does not undo the sign-in", async () => {
-  const hashPassword = () => Promise.reject(new Error("no memory"));
-  const session = start({ passwords: { verifyPassword: async () => true, hashPassword } });
+  const rehashPassword = () => Promise.reject(new Error("no memory"));
+  const session = start({ passwords: { ...pairedTerminal(folder).passwords, rehashPassword } });
   const answer = await session.signIn({ ...request("maryam"), passwordHash: "$argon2i$" });
   expect(answer).toEqual({ session: await session.readSession() });
 });

@@ -217,7 +217,7 @@ export function createSession(options: SessionOptions) {
       );
       if (!needsRehash(passwordHash)) return { session };
       try {
-        const rehashedPassword = await passwords.hashPassword(password);
+        const rehashedPassword = await passwords.rehashPassword(password, passwordHash);
         logger.info("auth", "credential re-hashed at the current work factor", { username });
         return { session, rehashedPassword };
       } catch (error) {

@@ -120,22 +120,18 @@ test("a flipped bit is either detected, or is in a header label and does not cha
   expect(outcomes).toEqual({ header: new Set(["refused", "manifest dump"]), elsewhere: new Set(["refused"]) });
 });
 
-test("a passphrase opens its backup whatever keyboard typed its digits, also one of an earlier version", async () => {
-  const keyOf = (password: string) => createHash("sha256").update(password).digest();
-  const argon2 = async ({ password }: { readonly password: string }) => keyOf(password);
+test("a backup's key comes from the passphrase as it was typed, and every keyboard's digits open it", async () => {
+  const derivedFrom: string[] = [];
+  const argon2 = async ({ password }: { readonly password: string }) => {
+    derivedFrom.push(password);
+    return createHash("sha256").update(password).digest();
+  };
   const typed = "سوزن و نخ ۱۴۰۵";
-  /** Earlier versions used the passphrase as typed. */
-  for (const wrapping of [argon2, async () => keyOf(typed)]) {
-    const sealer = await encryptBackup({
-      argon2: wrapping,
-      passphrase: typed,
-      keyId: "0123456789abcdef",
-      createdAt: "",
-    });
-    const bytes = Buffer.concat([sealer.head("manifest"), ...sealer.end()]);
-    const file = { size: bytes.length, read: async (at: number, length: number) => bytes.subarray(at, at + length) };
-    const opened = await decryptBackup({ argon2, passphrase: typed, file });
-    expect(opened.manifest).toBe("manifest");
-    if (wrapping === argon2) await decryptBackup({ argon2, passphrase: "سوزن و نخ 1405", file });
+  const sealer = await encryptBackup({ argon2, passphrase: typed, keyId: "0123456789abcdef", createdAt: "" });
+  expect(derivedFrom).toEqual([typed]);
+  const bytes = Buffer.concat([sealer.head("manifest"), ...sealer.end()]);
+  const file = { size: bytes.length, read: async (at: number, length: number) => bytes.subarray(at, at + length) };
+  for (const passphrase of [typed, "سوزن و نخ 1405", "سوزن و نخ ١٤٠٥"]) {
+    expect(await decryptBackup({ argon2, passphrase, file })).toMatchObject({ manifest: "manifest" });
   }
 });

@@ -3,7 +3,7 @@ import type { Argon2 } from "#main/auth/argon2.ts";
 import { PRODUCT_NAME } from "#shared/constants/build.ts";
 import { ARGON2_PARAMS, PASSWORD_SALT_BYTES } from "#shared/constants/passwords.ts";
 import { appError, AppError, fieldRefusal } from "#shared/errors.ts";
-import { foldDigitsToAscii, passwordForms } from "#shared/utils/text-folding.ts";
+import { passwordForms } from "#shared/utils/text-folding.ts";
 
 const MAGIC = Buffer.from("KVBK", "ascii");
 const FORMAT_VERSION = 1;
@@ -59,7 +59,7 @@ export async function encryptBackup(
     createdAt: options.createdAt,
     keyId: options.keyId,
     kdf: { algorithm: "argon2id", ...ARGON2_PARAMS, salt: salt.toString("base64") },
-    wrappedKey: wrapKey(await deriveKey(options.argon2, foldDigitsToAscii(options.passphrase), salt), dataKey),
+    wrappedKey: wrapKey(await deriveKey(options.argon2, options.passphrase, salt), dataKey),
     chunkBytes: CHUNK_BYTES,
   };
   const slice = Buffer.alloc(CHUNK_BYTES);

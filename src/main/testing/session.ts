@@ -17,6 +17,7 @@ export function pairedTerminal(folder: string) {
     passwords: {
       verifyPassword: async (password: string) => password === "right",
       hashPassword: async () => "new hash",
+      rehashPassword: async () => "new hash",
     },
     initialiseTerminal: async () => ({ storeId: "bazaar", deviceCode: "A1" }),
     isDevBootstrapEnabled: false,

@@ -13,10 +13,14 @@ export const foldDigitsToAscii = (value: string): string =>
 export const foldDecimalToAscii = (value: string): string => foldDigitsToAscii(value).replaceAll("\u066B", ".");
 
 /**
- * A password is kept with ASCII digits, so that it can be typed on any keyboard. Check it in each of these forms: one
- * that was kept as typed, by an earlier version or by head office, goes on working.
+ * A password is kept as it was typed. Check it in each of these forms, with all its digits Latin, Persian or Arabic, so that
+ * it can be typed on any keyboard.
  */
-export const passwordForms = (typed: string): readonly string[] => [...new Set([foldDigitsToAscii(typed), typed])];
+export function passwordForms(typed: string): readonly string[] {
+  const latin = foldDigitsToAscii(typed);
+  const withDigits = (digits: string) => latin.replace(/\d/g, (digit) => digits.charAt(Number(digit)));
+  return [...new Set([typed, latin, withDigits("۰۱۲۳۴۵۶۷۸۹"), withDigits("٠١٢٣٤٥٦٧٨٩")])];
+}
 
 /** Our own sentences wrap numbers in invisible direction marks, and a number copied from one brings them along. */
 export const withoutDirectionMarks = (value: string): string => value.replace(/\p{Bidi_Control}/gu, "");
