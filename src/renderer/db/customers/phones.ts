@@ -1,15 +1,13 @@
 import { from, map, type Observable, of, switchMap } from "rxjs";
 import { phoneKeyIn } from "#shared/business/customers/phone-key.ts";
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
-import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { type AppError, appError } from "#shared/errors.ts";
-import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
+import { readHeadOfficeHas } from "#ui/db/outbox/outbox.ts";
 import type { ReadSteps } from "#ui/db/store/collection-steps.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import type { Query } from "#ui/db/store/query.ts";
-import { getRecord } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /*
@@ -76,16 +74,9 @@ export function* holderOfPhone(
 export function* keptRecordOf(customers: ReadSteps<"customers">, customer: Customer): Steps<Customer> {
   const { id, brandId, phoneNormalized } = customer;
   const others = (yield* customers.find(holdersOf(brandId, phoneNormalized))).filter((one) => one.id !== id);
-  if (others.length === 0 || (yield* isAtHeadOffice(id))) return customer;
-  for (const other of others) if (yield* isAtHeadOffice(other.id)) return other;
+  if (others.length === 0 || (yield* readHeadOfficeHas("customers", id)) === "yes") return customer;
+  for (const other of others) if ((yield* readHeadOfficeHas("customers", other.id)) === "yes") return other;
   return customer;
-}
-
-function* isAtHeadOffice(customerId: string): Steps<boolean> {
-  const unsent = unsentOf(yield* getRecord("sync_state", syncStateId("customers", customerId)));
-  if (unsent) return unsent.base !== undefined && !unsent.isGuess;
-  // Dismissing a refusal notes that head office has no version of the document.
-  return documentNotesOf(yield* getRecord("customers", customerId))?.known !== 0;
 }
 
 const PHONE_INDEX = ["deletedAt", "brandId", "phoneNormalized"] as const;

@@ -316,13 +316,21 @@ test("the history stops at the newest 400 closes, and a period reaches the older
 });
 
 describe("a close that head office refused", () => {
-  test.each([false, true])("leaves its day open (dismissed: %s)", async (isDismissed) => {
-    const { database, payment, file, refuse, day, missed, history } = await openBranch();
+  test.each([
+    ["refused", false, false],
+    ["dismissed", true, false],
+    ["dismissed, corrected and refused again", true, true],
+  ])("leaves its day open: %s", async (_what, isDismissed, isCorrected) => {
+    const { database, payment, file, amend, refuse, day, missed, history } = await openBranch();
     await database.payments.insert(payment("2026-03-10T10:00:00.000Z"));
     const refused = await file();
     expect(await missed()).toEqual([]);
     await refuse(refused, "CAPABILITY_REQUIRED");
     if (isDismissed) await dismissRefused(database, syncStateId("day_closings", refused.id));
+    if (isCorrected) {
+      await amend(refused.id, 500);
+      await refuse(refused, "CAPABILITY_REQUIRED");
+    }
 
     expect(await day()).toMatchObject({ closing: null, wasRefused: true });
     expect([await missed(), await history()]).toEqual([[DAY], []]);

@@ -2,7 +2,7 @@ import type { FiledClosing } from "#shared/business/day-closing/closing-rules.ts
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
-import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
+import { documentNotesOf, headOfficeHas, unsentOf } from "#ui/db/outbox/unsent.ts";
 import type { Steps, StoredRecord } from "#ui/db/store/port.ts";
 import { documentOf } from "#ui/db/store/record.ts";
 import { readRecords } from "#ui/db/store/requests.ts";
@@ -28,15 +28,13 @@ function* readBetween(table: string, sortedIds: readonly string[]): Steps<Readon
 }
 
 function standingOf(record: StoredRecord | undefined, row: StoredRecord | undefined): Omit<FiledClosing, "closing"> {
-  if (!row) {
-    // Dismissing a refusal removes its row, and notes on the document which version head office has: 0 for none.
-    const known = documentNotesOf(record)?.known;
-    return { standing: known === 0 ? "refused" : "accepted", correctionRefused: known !== undefined && known > 0 };
+  const notes = documentNotesOf(record);
+  const failureCode = row && (documentOf(row) as unknown as SyncState).failureCode;
+  // Dismissing a refusal removes its row, and notes on the document that it differs from head office's.
+  const isRefused = row ? wasDeadLettered(failureCode) : notes?.known !== undefined;
+  if (headOfficeHas({ notes, unsent: unsentOf(row) }) === "yes") {
+    return { standing: "accepted", correctionRefused: isRefused };
   }
-  const { failureCode } = documentOf(row) as unknown as SyncState;
-  const isRefused = wasDeadLettered(failureCode);
-  // With a base, the row is about a correction of a close that head office has.
-  if (unsentOf(row)?.base) return { standing: "accepted", correctionRefused: isRefused };
   const refusal = failureCode === "DUPLICATE" ? "duplicate" : "refused";
   return { standing: isRefused ? refusal : "waiting", correctionRefused: false };
 }

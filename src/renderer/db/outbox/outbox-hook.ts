@@ -18,9 +18,8 @@ export const OUTBOX_HOOK: WriteHook = {
     if (isPushed(collection)) {
       const row = yield* getRecord("sync_state", syncStateId(collection, id));
       const unsent = afterEdit(unsentOf(row), before, after, notes);
-      // The outbox row replaces `known`. The others are still needed when head office's state arrives.
-      const { known: _known, ...others } = notes ?? {};
-      yield* scope.put(change, Object.keys(others).length > 0 ? others : undefined);
+      // The notes are still needed when head office's state arrives.
+      yield* scope.put(change, notes);
       yield* putRow(scope, row && documentOf(row), unsent && waitingRow(collection, id), unsent);
     } else if (isLocalCollection(collection)) {
       yield* scope.put(change);

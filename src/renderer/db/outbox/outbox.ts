@@ -2,14 +2,15 @@ import type { Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { awaitsUpdate, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
-import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
+import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
-import { type DocumentNotes, documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
+import { documentNotesOf, headOfficeHas, unsentOf } from "#ui/db/outbox/unsent.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
+import type { Steps } from "#ui/db/store/port.ts";
 import { documentOf } from "#ui/db/store/record.ts";
 import { getRecord, readRecords } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -28,10 +29,10 @@ export async function garmentOfRefused(
   return unsentOf(row)?.withdrawnFrom ?? (await database[collection].get(id))?.orderDetailId;
 }
 
-/** Whether head office refused the document as a whole, and not a change of one that it has. */
-export async function isUnknownToHeadOffice(database: TillDatabase, rowId: string): Promise<boolean> {
-  const row = await database.read(["sync_state"], () => getRecord("sync_state", rowId));
-  return unsentOf(row)?.base === undefined;
+/** `headOfficeHas` as a step for a transaction over the collection and `sync_state`. */
+export function* readHeadOfficeHas(collection: CollectionName, id: string): Steps<ReturnType<typeof headOfficeHas>> {
+  const unsent = unsentOf(yield* getRecord("sync_state", syncStateId(collection, id)));
+  return headOfficeHas({ notes: documentNotesOf(yield* getRecord(collection, id)), unsent });
 }
 
 /**
@@ -50,17 +51,17 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
 
       const id = row.documentId;
       const kept = yield* getRecord(collection, id);
-      const { base, isGuess, removed } = unsentOf(record) ?? {};
+      const unsent = unsentOf(record);
+      const { base, isGuess, removed } = unsent ?? {};
+      const notes = documentNotesOf(kept);
       const before = kept && documentOf(kept);
       const document = before ?? (removed && base);
       if (document) {
         // After a merge or a refused removal it may be the same as head office's, and then nothing is in doubt.
         const isSynced = base !== undefined && !isGuess && sameJson(document, base);
-        const notes: DocumentNotes = {
-          ...documentNotesOf(kept),
-          ...(!isSynced && { known: base ? versionOf(base) : 0 }),
-        };
-        yield* scope.put({ collection, id, before, after: document }, notes);
+        const isThere = headOfficeHas({ notes, unsent }) === "yes";
+        const known = notes?.known ?? (isThere && base ? versionOf(base) : 0);
+        yield* scope.put({ collection, id, before, after: document }, { ...notes, ...(!isSynced && { known }) });
       }
       return row;
     });

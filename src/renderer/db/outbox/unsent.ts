@@ -32,7 +32,7 @@ export interface Unsent {
   readonly isContested?: boolean | undefined;
 }
 
-/** The notes stored with a document. */
+/** The notes stored with a document. All but `attachments` are removed when head office's state arrives. */
 export interface DocumentNotes {
   /** Set when the local document differs from head office's: head office's version, or 0 if it has none. */
   readonly known?: number;
@@ -44,12 +44,33 @@ export interface DocumentNotes {
   readonly attachments?: Readonly<Record<string, unknown>>;
 }
 
+/** What is stored about a document besides its content. Without `unsent` it has no outbox row. */
+interface StoredNotes {
+  readonly notes?: DocumentNotes | undefined;
+  readonly unsent?: Unsent | undefined;
+}
+
 export const unsentOf = (row: StoredRecord | undefined) => notesOf(row) as Unsent | undefined;
 export const documentNotesOf = (record: StoredRecord | undefined): DocumentNotes | undefined => notesOf(record);
 
 /** Whether the till pushes its writes of this collection. Only these collections have outbox rows. */
 export const isPushed = (collection: AnyCollectionName): collection is CollectionName =>
   !isLocalCollection(collection) && devicePushable(collection);
+
+/**
+ * Does head office have this document, in whatever state? Whoever needs to know asks here, and reads no notes.
+ * - "yes": also while a change of it waits, or was refused.
+ * - "no": it has never been sent, or was refused as a whole. Dismissing the refusal or editing it again changes nothing.
+ * - "maybe": it was sent and not answered yet, or edited right after a restore. The next answer tells.
+ *
+ * What a restore brings back counts as "yes" until the first pull has found what head office lacks.
+ */
+export function headOfficeHas({ notes = {}, unsent }: StoredNotes): "yes" | "no" | "maybe" {
+  if (!unsent) return notes.known === 0 ? "no" : "yes";
+  if (notes.known || (unsent.base && !unsent.isGuess)) return "yes";
+  const signs = [unsent.base, unsent.sentEdit, notes.heldBefore, notes.sentBefore];
+  return signs.some((sign) => sign !== undefined) ? "maybe" : "no";
+}
 
 /** The state that was sent and not answered yet, if any. */
 export const sentState = ({ edits, sentEdit, sent }: Unsent, current: State | undefined): State | undefined =>
@@ -60,8 +81,11 @@ export function afterEdit(
   unsent: Unsent | undefined,
   before: State | undefined,
   after: State | undefined,
-  { known, heldBefore, sentBefore }: DocumentNotes = {},
+  notes: DocumentNotes = {},
 ): Unsent | undefined {
+  // Only this till has the document, so it is sent like a new one.
+  if (!unsent && headOfficeHas({ notes }) === "no") return after && { edits: 1 };
+  const { known, heldBefore, sentBefore } = notes;
   const isInDoubt = unsent !== undefined || known !== undefined || heldBefore !== undefined || sentBefore !== undefined;
   const previous = unsent?.edits ? unsent : { ...unsent, edits: 0, base: before, isGuess: isInDoubt };
   const current = before ?? previous.removed;

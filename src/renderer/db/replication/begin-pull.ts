@@ -3,7 +3,7 @@ import { syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { currentInstant } from "#shared/utils/current-time.ts";
 import { putRow, waitingRow } from "#ui/db/outbox/outbox-hook.ts";
-import { documentNotesOf, isPushed } from "#ui/db/outbox/unsent.ts";
+import { documentNotesOf, headOfficeHas, isPushed } from "#ui/db/outbox/unsent.ts";
 import { belongsTo } from "#ui/db/replication/foreign-writes.ts";
 import { rowRange } from "#ui/db/replication/local-records.ts";
 import {
@@ -94,8 +94,9 @@ async function offerMissing(store: DocumentStore, syncScope: SyncScope, state: P
     for (const record of yield* getRecords(collection, ids)) {
       if (!record || !belongsTo(syncScope, collection, record)) continue;
       const row = waitingRow(collection, record.id);
-      // `known` 0: head office refused it, and a person dismissed the refusal.
-      if (waiting.has(row.id) || documentNotesOf(record)?.known === 0) continue;
+      if (waiting.has(row.id)) continue;
+      // Somebody has dismissed its refusal.
+      if (headOfficeHas({ notes: documentNotesOf(record) }) === "no") continue;
       yield* putRow(scope, undefined, row, { edits: 0 });
       count++;
     }

@@ -5,7 +5,7 @@ import type { CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { keptRecordOf } from "#ui/db/customers/phones.ts";
 import { retryForChangedCustomers } from "#ui/db/outbox/outbox.ts";
-import { isPushed } from "#ui/db/outbox/unsent.ts";
+import { headOfficeHas, isPushed } from "#ui/db/outbox/unsent.ts";
 import { localRecordOf, localRecordTables, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
 import type { MustWait } from "#ui/db/replication/push-order.ts";
 import type { LocalRecord } from "#ui/db/replication/reconcile.ts";
@@ -81,7 +81,8 @@ const nameKept = (store: DocumentStore, collection: CollectionName, kept: Readon
     for (const local of yield* readUnsent(collection)) {
       const { document, row } = local;
       const customerId = kept.get(String(document?.["customerId"]));
-      if (!document || !row || customerId === undefined || mayBeAtHeadOffice(local)) continue;
+      // Head office would refuse another customer in a document that it has.
+      if (!document || !row || customerId === undefined || headOfficeHas(local) !== "no") continue;
       // Head office may have refused it only because of its customer.
       const { failureCode: _code, failureReason: _reason, ...waiting } = row;
       yield* putLocalRecord(scope, collection, document.id, local, {
@@ -96,10 +97,6 @@ const nameKept = (store: DocumentStore, collection: CollectionName, kept: Readon
     }
   });
 
-/** A document that head office has, or may have, never gets another customer: it would refuse the whole write. */
-const mayBeAtHeadOffice = ({ unsent, notes }: LocalRecord): boolean =>
-  [unsent?.base, unsent?.sentEdit, notes?.heldBefore, notes?.sentBefore].some((sign) => sign !== undefined);
-
 /** Call it whenever a customer has changed at head office. */
 export async function retryAfterCustomerChange(store: DocumentStore): Promise<void> {
   const freed = await store.read(["customers", "sync_state"], ({ customers }) => findFreed(customers));
@@ -109,8 +106,9 @@ export async function retryAfterCustomerChange(store: DocumentStore): Promise<vo
 /** Returns the customers who were refused for a phone number that the kept record no longer has. */
 function* findFreed(customers: ReadSteps<"customers">): Steps<ReadonlySet<string>> {
   const freed = new Set<string>();
-  for (const { document, row, unsent } of yield* readUnsent("customers")) {
-    if (!document || unsent?.base || row?.failureCode !== "DUPLICATE") continue;
+  for (const local of yield* readUnsent("customers")) {
+    const { document, row } = local;
+    if (!document || row?.failureCode !== "DUPLICATE" || headOfficeHas(local) === "yes") continue;
     if ((yield* keptRecordOf(customers, document as object as Customer)).id === document.id) freed.add(document.id);
   }
   return freed;
@@ -129,10 +127,11 @@ function* findUnsettled(customers: ReadSteps<"customers">, isForeign: MustWait):
   const unanswered: string[] = [];
   const lacking: string[] = [];
   const kept = new Map<string, string>();
-  for (const { document, row, unsent } of yield* readUnsent("customers")) {
+  for (const local of yield* readUnsent("customers")) {
+    const { document, row, unsent } = local;
     if (!document || !row || isForeign(row, document)) continue;
     // Head office refuses an order for a customer whom it still has as archived.
-    if (unsent?.base && isLiveRecord("customers", unsent.base as object)) continue;
+    if (unsent?.base && headOfficeHas(local) === "yes" && isLiveRecord("customers", unsent.base as object)) continue;
     if (!blocksSending(row.failureCode)) unanswered.push(document.id);
     if (row.failureCode !== "DUPLICATE") continue;
     const { id } = yield* keptRecordOf(customers, document as object as Customer);

@@ -97,7 +97,8 @@ function mergeWithUnsent(local: UnsentRecord, master: State, rules: Rules): Rece
   if (refusal) {
     // The document stays unmerged. With `master` as its base, the next write would replace the other side's changes.
     const unmerged = { ...next, base: ancestor, isGuess };
-    return { document, notes: lasting(notes), row: refusedRow(row, refusal.code, refusal.message), unsent: unmerged };
+    const known = { ...lasting(notes), known: versionOf(master) };
+    return { document, notes: known, row: refusedRow(row, refusal.code, refusal.message), unsent: unmerged };
   }
   return { document: merged, notes: lasting(notes), row, unsent: next, ...dropped };
 }

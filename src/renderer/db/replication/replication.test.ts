@@ -4,7 +4,7 @@ import type { ChangeStreamEvent, PullPage, PushAnswer, SyncStatus, WireDocument 
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { readForBackup } from "#ui/db/outbox/backup.ts";
-import { dismissRefused, garmentOfRefused } from "#ui/db/outbox/outbox.ts";
+import { dismissRefused, garmentOfRefused, readHeadOfficeHas } from "#ui/db/outbox/outbox.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { SYNC_DEFAULT_BATCH_SIZE } from "#ui/db/replication/collection-replication.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
@@ -581,6 +581,32 @@ describe("head office's response to a push", () => {
     expect(await dismissRefused(db, "customers|1")).toBe(false);
     expect(await rows()).toEqual([]);
     expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
+  });
+
+  test.each([
+    ["a document that it never had", [], ["no", "no", "maybe", "no"]],
+    ["a change", [customer("1")], ["yes", "yes", "yes", "yes"]],
+  ])("of %s: whether it has the document stays known, also after a dismissal and an edit", async (_, had, expected) => {
+    pull = (from) => ({ documents: from ? [] : had.map(onWire), checkpoint: { updatedAt: "1", id: "x" } });
+    push = refusing("DUPLICATE");
+    await replicate("customers");
+    const answers: string[] = [];
+    const ask = async () => {
+      await rest();
+      answers.push(await db.read(["customers", "sync_state"], () => readHeadOfficeHas("customers", "1")));
+    };
+    await db.customers.upsert(customer("1", { notes: "Mine", version: 2 }));
+    await ask();
+    await dismissRefused(db, "customers|1");
+    await ask();
+
+    let respond = () => {};
+    push = (sent) => new Promise((resolve) => (respond = () => resolve(refusing("DUPLICATE")(sent))));
+    await db.customers.modify("1", (one) => ({ ...one, notes: "Again", version: 3 }));
+    await ask();
+    respond();
+    await ask();
+    expect(answers).toEqual(expected);
   });
 
   test.each<[string, (lifecycle: ReplicationLifecycle) => unknown]>([

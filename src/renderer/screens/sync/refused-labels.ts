@@ -9,7 +9,7 @@ import { toAppError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { findOpenSpell } from "#ui/db/garments/read-garment.ts";
-import { garmentOfRefused, isUnknownToHeadOffice } from "#ui/db/outbox/outbox.ts";
+import { garmentOfRefused, readHeadOfficeHas } from "#ui/db/outbox/outbox.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
@@ -63,7 +63,9 @@ async function describeAll(database: TillDatabase, rows: readonly RefusedRow[]) 
   const labels: Record<string, RefusedLabel> = {};
   for (const { id, collectionName, documentId, failureCode } of rows) {
     try {
-      const isNew = await isUnknownToHeadOffice(database, id);
+      const isNew = await database.read([collectionName, "sync_state"], function* () {
+        return (yield* readHeadOfficeHas(collectionName, documentId)) !== "yes";
+      });
       const label = await DESCRIBE[collectionName]?.(database, documentId, { code: failureCode, isNew });
       if (label) labels[id] = label;
     } catch (error) {
