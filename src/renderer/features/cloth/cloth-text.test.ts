@@ -9,8 +9,6 @@ import { newPriceNote } from "#ui/features/cloth/cloth-notes.tsx";
 import { clothAmountText, clothSummaryText, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { clothChoiceOfLine, clothRestockGarments } from "#ui/features/cloth/stored-cloth.ts";
 import { stringsFor } from "#ui/strings/string-table.ts";
-import { formatAmount } from "#ui/utils/amounts.ts";
-
 const t = stringsFor("en");
 const APPROVAL: StockOverride = { approvedById: "m", approvedByName: "Mina", reason: "count_wrong", quantity: 5 };
 
@@ -64,7 +62,7 @@ describe("cloth of a committed garment", () => {
   });
 
   it("is listed before its discount, which is named beside it", () => {
-    expect(storedClothRailEntry(sold, t).amount).toBe(formatAmount(3000, "IRT"));
+    expect(storedClothRailEntry(sold, t).amount).toEqual(money(3000, "IRT"));
   });
 
   it("says before it is saved what a new price for its whole length adds", () => {

@@ -3,7 +3,7 @@ import { calculateClothGross } from "#shared/business/orders/order-figures.ts";
 import { lineStopsOrder, type StockLine } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { ProductUnit } from "#shared/constants/products.ts";
-import type { Money } from "#shared/utils/money.ts";
+import { type Money, money } from "#shared/utils/money.ts";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { pieceLabel, unitText } from "#ui/strings/labels.ts";
@@ -40,7 +40,7 @@ export function unitPriceText(unitPrice: Money, unit: ProductUnit | undefined, t
 export interface ClothRailEntry {
   readonly label: ReactNode;
   /** Before its discount, which counts among the order's. */
-  readonly amount?: string;
+  readonly amount?: Money;
   readonly discount?: ReactNode;
   /** It keeps the order from being taken. */
   readonly stopped: boolean;
@@ -91,7 +91,7 @@ function railEntry(cloth: RailCloth, t: Strings): Omit<ClothRailEntry, "stopped"
   const { currencyCode } = unitPrice;
   return {
     label,
-    amount: formatAmount(gross, currencyCode),
+    amount: money(gross, currencyCode),
     ...(discount > 0 && { discount: fillNodes(t.clothRailDiscount, { amt: formatAmount(discount, currencyCode) }) }),
   };
 }

@@ -14,7 +14,7 @@ interface CancelButtonProps {
   readonly className?: string;
 }
 
-/** Belongs in a row that wraps: the reason for a refusal takes a line of its own. */
+/** Belongs in a row that wraps, or in a grid: the reason for a refusal takes a line of its own. */
 export function CancelButton({ offer, label, garmentNumber, onClick, className }: CancelButtonProps) {
   const t = useStrings();
   const noteId = useId();
@@ -35,7 +35,7 @@ export function CancelButton({ offer, label, garmentNumber, onClick, className }
         {label}
       </Button>
       {refusal && (
-        <p id={noteId} className="basis-full text-xs text-muted-foreground">
+        <p id={noteId} className="col-span-full basis-full text-xs text-muted-foreground">
           {t[refusal]}
         </p>
       )}

@@ -9,7 +9,7 @@ import type { OrderStatus } from "#shared/business/orders/order-status.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
-import type { Money } from "#shared/utils/money.ts";
+import { addMoney, type Money } from "#shared/utils/money.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -123,22 +123,49 @@ export const PiecePrice = ({ unitAmount, quantity }: PiecePriceProps) =>
     </Latin>
   );
 
+interface PricedLineProps {
+  readonly amount: ReactNode;
+  readonly className?: string;
+  readonly children: ReactNode;
+}
+
+/**
+ * A line of a garment, with its amount. The list of garments is the grid, and its garments are subgrids: so all amounts
+ * share one column, and their digits line up.
+ */
+export const PricedLine = ({ amount, className, children }: PricedLineProps) => (
+  <div className={cn("col-span-2 col-start-1 grid grid-cols-subgrid items-baseline", className)}>
+    {children}
+    <span className="text-right">{amount}</span>
+  </div>
+);
+
 /** A garment's cloth. The customer pays stock cloth beside the garment's price. */
-export function GarmentCloth({ garment: { cloth, quantity, status } }: { readonly garment: OrderDetail }) {
+export function GarmentCloth({ garment }: { readonly garment: OrderDetail }) {
   const t = useStrings();
+  const { cloth, quantity, status } = garment;
   if (!cloth) return null;
+  const isCancelled = status === "cancelled";
   const { label, amount, discount } = storedClothRailEntry(cloth, t);
+  const { own } = listPricesOf(garment);
   return (
-    <p className="flex w-full items-baseline justify-between gap-near text-muted-foreground">
-      <span className="wrap-anywhere">
-        {label}
-        {cloth.kind === "stock" && quantity > 1 && <> · {fill(t.clothForPieces, { n: quantity })}</>}
-        {discount && <> · {discount}</>}
-      </span>
-      <span className={cn("whitespace-nowrap", status === "cancelled" ? "line-through" : "text-foreground")}>
-        {amount}
-      </span>
-    </p>
+    <>
+      <PricedLine
+        className="text-muted-foreground"
+        amount={amount && <MoneyText money={amount} className={isCancelled ? "line-through" : "text-foreground"} />}
+      >
+        <p className="wrap-anywhere">
+          {label}
+          {cloth.kind === "stock" && quantity > 1 && <> · {fill(t.clothForPieces, { n: quantity })}</>}
+          {discount && <> · {discount}</>}
+        </p>
+      </PricedLine>
+      {amount && !isCancelled && (
+        <PricedLine className="*:last:border-t" amount={<MoneyText money={addMoney(own, amount)} />}>
+          <p className="text-end text-muted-foreground">{t.clothTogether}</p>
+        </PricedLine>
+      )}
+    </>
   );
 }
 

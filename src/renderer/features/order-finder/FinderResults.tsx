@@ -16,7 +16,6 @@ import {
   NoOrders,
   OrderStatusBadge,
   OrderNumber,
-  PaymentStatusBadge,
 } from "#ui/features/order-actions/order-pieces.tsx";
 import type { FinderChoice, FinderMode, FinderModel } from "#ui/features/order-finder/useOrderFinder.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
@@ -107,13 +106,32 @@ const OrderChoiceRow = memo(({ row: { order, totals, status }, day }: OrderChoic
       <bdi>{order.customerName}</bdi>
     </span>
     <Latin className="text-muted-foreground">{day}</Latin>
-    {totals.computedOverpaidAmount.amount > 0 && <PaymentStatusBadge totals={totals} />}
-    <MoneyText money={totals.computedGrossTotal} className="min-w-32 text-right" />
+    <MoneyText
+      money={totals.computedGrossTotal}
+      className="min-w-24 text-right text-xs text-muted-foreground *:font-text"
+    />
+    <Owed totals={totals} />
     <span className="min-w-32">
       <OrderStatusBadge status={status} />
     </span>
   </>
 ));
+
+function Owed({ totals }: Pick<OrderListRow, "totals">) {
+  const t = useStrings();
+  const { computedBalanceDue: due, computedOverpaidAmount: overpaid } = totals;
+  const isOverpaid = overpaid.amount > 0;
+  return (
+    <span className={cn("min-w-44 text-right", isOverpaid && "text-warning")}>
+      {(isOverpaid || due.amount > 0) && (
+        <>
+          <span className="text-xs">{isOverpaid ? t.orderOverpaid : t.ordersColumnBalance}</span>{" "}
+          <MoneyText money={isOverpaid ? overpaid : due} />
+        </>
+      )}
+    </span>
+  );
+}
 
 interface GarmentChoiceRowProps {
   readonly garment: OrderDetail;

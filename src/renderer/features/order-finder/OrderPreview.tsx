@@ -29,6 +29,7 @@ import {
   GarmentStateBadge,
   GarmentText,
   GarmentValue,
+  PricedLine,
   MoneyFigure,
   Notice,
   OrderStatusBadge,
@@ -108,17 +109,19 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
       <DialogScrollBody className="grid auto-rows-max grid-cols-1 content-start gap-near border-t">
         <p className="text-xs text-muted-foreground">{t.orderGarments}</p>
         <GarmentsAwaited view={view} wanted={markedNumber} />
-        {garments.map((garment) => (
-          <PreviewGarmentRow
-            key={garment.id}
-            {...{ garment, order, brand }}
-            shelfLabel={shelfLabelOf(garment)}
-            marked={garment === marked}
-            onHandOver={garmentOffers(garment, can).handOver ? () => begin("handOver") : undefined}
-            cancelOffer={garmentOffers(garment, can).cancel}
-            onCancel={() => begin({ cancel: garment })}
-          />
-        ))}
+        <div className="grid grid-cols-[minmax(0,1fr)_auto_auto_auto] gap-near">
+          {garments.map((garment) => (
+            <PreviewGarmentRow
+              key={garment.id}
+              {...{ garment, order, brand }}
+              shelfLabel={shelfLabelOf(garment)}
+              marked={garment === marked}
+              onHandOver={garmentOffers(garment, can).handOver ? () => begin("handOver") : undefined}
+              cancelOffer={garmentOffers(garment, can).cancel}
+              onCancel={() => begin({ cancel: garment })}
+            />
+          ))}
+        </div>
         {(bill.discount.amount > 0 || bill.taxOnTop) && (
           <Rows className="px-field pt-near">
             <BillRows bill={bill} />
@@ -252,22 +255,31 @@ function PreviewGarmentRow({
       id={previewGarmentAnchorId(garment.id)}
       aria-current={marked || undefined}
       className={cn(
-        "flex min-h-target flex-wrap items-center gap-near rounded-card border px-field py-tight",
+        "col-span-4 grid min-h-target grid-cols-subgrid items-center gap-y-tight rounded-card border px-field py-tight",
         garment.status === "cancelled" && "border-dashed text-muted-foreground",
         marked && "border-primary ring-1 ring-primary",
       )}
     >
-      {marked && <Badge>{t.ticketThisGarment}</Badge>}
-      <OrderNumber order={order} garment={garment} />
-      <span className="w-0 flex-1">
-        <GarmentText garment={garment} />
-      </span>
-      <GarmentStateBadge garment={garment} />
-      {isRush && <Badge variant="warning">{t.orderTierRush}</Badge>}
-      <ShelfBadge label={shelfLabel} />
-      <GarmentValue garment={garment} />
+      <PricedLine amount={<GarmentValue garment={garment} />}>
+        <div className="flex items-center gap-near">
+          {marked && <Badge>{t.ticketThisGarment}</Badge>}
+          <OrderNumber order={order} garment={garment} />
+          <span className="w-0 flex-1">
+            <GarmentText garment={garment} />
+          </span>
+          <GarmentStateBadge garment={garment} />
+          {isRush && <Badge variant="warning">{t.orderTierRush}</Badge>}
+          <ShelfBadge label={shelfLabel} />
+        </div>
+      </PricedLine>
       {onHandOver && <HandOverButton garmentNumber={number} variant="outline" size="sm" onClick={onHandOver} />}
-      <CancelButton offer={cancelOffer} label={t.orderCancelGarment} garmentNumber={number} onClick={onCancel} />
+      <CancelButton
+        offer={cancelOffer}
+        label={t.orderCancelGarment}
+        garmentNumber={number}
+        className="col-start-4"
+        onClick={onCancel}
+      />
       <GarmentCloth garment={garment} />
     </div>
   );

@@ -97,9 +97,10 @@ test("an order stays open, and up to date, while fifty newer ones push it off th
 test("a cancelled order says that its deposit must be given back, and is not called paid", async () => {
   const { database } = await openFinder({ kind: "open" });
   await database.payments.insert(receipt("p", 70, { brandId, orderId: "o46" }));
+  await vi.waitFor(() => expect(options().at(-1)?.textContent).toContain(`${t.ordersColumnBalance} 9,030`));
   await database.order_details.modify("silk", (row) => ({ ...row, status: "cancelled" }));
   await database.order_details.modify("o46-1", (row) => ({ ...row, status: "cancelled" }));
-  await vi.waitFor(() => expect(options().at(-1)?.textContent).toContain(t.orderOverpaid));
+  await vi.waitFor(() => expect(options().at(-1)?.textContent).toContain(`${t.orderOverpaid} 70`));
   scan("T1-0046");
   await vi.waitFor(() => expect(document.querySelector("[role=dialog]")?.textContent).toContain(t.shelvesOverpaid));
   expect(document.body.textContent).toContain("70");

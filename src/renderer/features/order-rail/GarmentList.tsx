@@ -152,7 +152,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
           {cloth && (
             <span className={cn(cloth.stopped && "text-destructive")}>
               {/* Inline-block, or in a right-to-left line its "Rs" would run into the "Rs" that ends the label. */}
-              {cloth.label} {cloth.amount && <span className="ms-near inline-block font-title">{cloth.amount}</span>}
+              {cloth.label} {cloth.amount && <MoneyText money={cloth.amount} className="ms-near inline-block" />}
             </span>
           )}
           {cloth?.discount && <span>{cloth.discount}</span>}

@@ -23,8 +23,9 @@ import {
   GarmentCloth,
   GarmentStateBadge,
   GarmentValue,
-  ShelfBadge,
   OrderNumber,
+  PricedLine,
+  ShelfBadge,
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { garmentAnchorId } from "#ui/features/ticket-lookup/garment-mark.ts";
@@ -72,14 +73,14 @@ export function GarmentRow(props: GarmentRowProps) {
       id={garmentAnchorId(garment.id)}
       aria-current={marked || undefined}
       className={cn(
-        "grid grid-cols-1 gap-tight rounded-card border px-field pt-tight pb-field",
+        "col-span-2 grid grid-cols-subgrid gap-y-tight rounded-card border px-field pt-tight pb-field *:col-span-2",
         isCancelled && "border-dashed",
         selected && "bg-selected",
         marked && "border-primary ring-1 ring-primary",
       )}
     >
-      <div className="flex flex-wrap items-center justify-end gap-x-near">
-        <div className="flex min-h-target grow flex-wrap items-center gap-x-near gap-y-tight">
+      <PricedLine amount={<GarmentValue garment={garment} />}>
+        <div className="flex min-h-target flex-wrap items-center gap-x-near gap-y-tight">
           {marked && <Badge>{t.ticketThisGarment}</Badge>}
           {onToggleSelect && (
             <label className="flex min-h-target items-center gap-near pe-tight text-xs">
@@ -98,15 +99,13 @@ export function GarmentRow(props: GarmentRowProps) {
             </span>
           )}
           <ShelfBadge label={props.shelfLabel} />
-          <span className="ms-auto">
-            <GarmentValue garment={garment} />
-          </span>
         </div>
-        <div className="flex flex-wrap items-center justify-end gap-near empty:hidden">
-          <Actions {...props} number={number} />
-        </div>
-      </div>
+      </PricedLine>
+      <GarmentCloth garment={garment} />
       <Description garment={garment} brand={brand} workNotes={props.workNotes} />
+      <div className="flex flex-wrap items-center justify-end gap-near empty:hidden">
+        <Actions {...props} number={number} />
+      </div>
     </li>
   );
 }
@@ -182,7 +181,6 @@ function Description({ garment, brand, workNotes = [] }: Pick<GarmentRowProps, "
         </p>
       )}
       {goodsLine && <GoodsLineIdentity goodsLine={goodsLine} />}
-      <GarmentCloth garment={garment} />
       <GoodsLineReturns garment={garment} brand={brand} />
       {appliedAttributes.map(({ groupId, groupLabel, fields }) => (
         <p key={groupId} className="wrap-anywhere">

@@ -40,7 +40,7 @@ export function GarmentsCard({ model }: { readonly model: SummaryModel }) {
       )}
       <ErrorRegion error={repeat.error} />
       <GarmentsAwaited view={view} wanted={model.mark.wanted} />
-      <ul className="grid grid-cols-1 gap-near">
+      <ul className="grid grid-cols-[minmax(0,1fr)_auto] gap-near">
         {garmentsAsCounted(order, garments).map((garment) => (
           <GarmentRow key={garment.id} {...rowOf(model, garment)} />
         ))}

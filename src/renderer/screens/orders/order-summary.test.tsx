@@ -236,7 +236,7 @@ test("a garment's row shows its stock cloth, so that the rows add up to the tota
   await database.order_details.modify("garment", (one) => ({ ...one, cloth: { ...cloth, discount: rupees(15) } }));
   await vi.waitFor(() => expect(pageText()).toContain("1,225"));
   const row = document.querySelector("li[id]")?.textContent;
-  for (const text of ["1,000", "Wool", "240", "15"]) expect(row).toContain(text);
+  for (const text of ["1,000", "Wool", "240", "15", "1,240"]) expect(row).toContain(text);
 });
 
 test("the receipt, a garment's work ticket and the piece tags are printed, and none while printing is halted", async () => {
