@@ -2,7 +2,11 @@ import { filter, firstValueFrom } from "rxjs";
 import type { FbrVerdict } from "#bridge/contract.ts";
 import { log, tryInvoke } from "#bridge/page/client.ts";
 import { buildFbrPayload } from "#shared/business/fiscal/fbr-payload.ts";
-import { fiscalStatus, nextFiscalAction } from "#shared/business/fiscal/fiscal-standing.ts";
+import {
+  FISCAL_RECONCILE_LOOKBACK_DAYS,
+  fiscalStatus,
+  nextFiscalAction,
+} from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
@@ -17,7 +21,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 export const SWEEP_MS = 120_000;
 
 /** From this age on, head office may have declared a record itself. */
-const OLD_AFTER_MS = 7 * DAY_MS;
+const OLD_AFTER_MS = FISCAL_RECONCILE_LOOKBACK_DAYS * DAY_MS;
 
 const POSTED_BEFORE: FbrVerdict = {
   outcome: "unknown",

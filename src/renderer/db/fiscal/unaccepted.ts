@@ -1,5 +1,5 @@
 import { combineLatest, interval, map, type Observable, startWith } from "rxjs";
-import { fiscalStatus, isFiscalOverdue } from "#shared/business/fiscal/fiscal-standing.ts";
+import { fiscalStatus, isFiscalAlarm } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
@@ -50,7 +50,7 @@ export const overdueRecords$ = (database: TillDatabase, scope: FiscalScope): Obs
     map(([records]) => {
       const now = nowAsDateString();
       return records
-        .filter((record) => isFiscalOverdue(record, now))
+        .filter((record) => isFiscalAlarm(record, now))
         .map(({ id, invoiceNumber, issuedAt }) => ({
           id,
           invoiceNumber,

@@ -10,32 +10,43 @@ import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
 import { pressButton, renderScreen, sessionOf, WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
 
-test("lists this till's overdue records however old, shows instead that the program is down, and is hidden below tier 3", async () => {
+const DAY = 24 * 60;
+
+test("lists this till's overdue records, shows instead that the program is down, and is hidden below tier 3", async () => {
   const { database } = await openCashDesk(1000);
   await database.stores.insert(documentFor("stores", { id: "s", brandId: "brand", deletedAt: "" }));
-  const record = (id: string, deviceId: string, minutesAgo: number) =>
+  const ago = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const record = (id: string, deviceId: string, minutesAgo: number, rejectedDaysAgo?: number) =>
     documentFor("fiscal_invoices", {
       id,
       brandId: "brand",
       storeId: "s",
       deviceId,
       invoiceNumber: id,
-      issuedAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
-      attempts: [],
+      issuedAt: ago(minutesAgo),
+      attempts:
+        rejectedDaysAgo === undefined
+          ? []
+          : [{ at: ago(rejectedDaysAgo * DAY), channel: "ims_local", outcome: "rejected" }],
     });
   await database.fiscal_invoices.bulkInsert([
     record("T1-0001", "T1", 1205),
     record("T1-0002", "T1", 1190),
     record("T2-0001", "T2", 1205),
-    record("T0-0001", "T0", 9 * 24 * 60),
+    // It can still be sent, however old it is.
+    record("T0-0001", "T0", 9 * DAY),
+    // Nothing more happens to a rejected one. Its last news counts, not its age.
+    record("T1-0003", "T1", 9 * DAY, 8),
+    record("T1-0004", "T1", 8 * DAY, 6),
   ]);
   const terminal = { brandId: "brand", deviceId: "T1", formerDeviceIds: ["T0"] };
   const { container } = renderScreen(<FbrBanner />, { database, terminal });
-  const headline = fill(WORDS.fbrNearMany, { n: 2 });
+  const headline = fill(WORDS.fbrNearMany, { n: 3 });
   await vi.waitFor(() => expect(container.textContent).toContain(headline));
   act(() => container.querySelector("button")?.click());
   expect([...container.querySelectorAll("li")].map((row) => row.textContent)).toEqual([
     expect.stringMatching(/T0-0001.*216.*0[01]/),
+    expect.stringMatching(/T1-0004.*192.*0[01]/),
     expect.stringMatching(/T1-0001.*20.*0[56]/),
   ]);
 

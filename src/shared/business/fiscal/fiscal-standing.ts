@@ -1,9 +1,12 @@
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
-import { HOUR_MS } from "#shared/constants/durations.ts";
+import { DAY_MS, HOUR_MS } from "#shared/constants/durations.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 
 /** The counter is alerted to a record that the authority has not accepted within this time. */
 export const FISCAL_ALARM_HOURS = 20;
+
+/** How long head office goes on looking for a record that the authority has not accepted. */
+export const FISCAL_RECONCILE_LOOKBACK_DAYS = 7;
 
 /** A number that comes later than this has missed the receipt, which is then printed again. */
 export const FBR_LATE_NUMBER_AFTER_MS = 120_000;
@@ -16,9 +19,12 @@ type FiscalStatus = "accepted" | "pending" | "rejected" | "unknown";
  */
 export function fiscalStatus({ attempts }: Pick<FiscalInvoice, "attempts">): FiscalStatus {
   if (attempts.some(({ outcome }) => outcome === "accepted")) return "accepted";
-  const [latest] = attempts.toSorted((a, b) => compareInstants(b.at, a.at));
+  const latest = latestAttempt(attempts);
   return latest === undefined || latest.outcome === "unreachable" ? "pending" : latest.outcome;
 }
+
+const latestAttempt = (attempts: FiscalInvoice["attempts"]) =>
+  attempts.toSorted((a, b) => compareInstants(b.at, a.at))[0];
 
 /** A record with an unknown outcome may have arrived. Resending could declare it twice, so head office investigates. */
 export const nextFiscalAction = (record: Pick<FiscalInvoice, "attempts">) => NEXT_ACTIONS[fiscalStatus(record)];
@@ -35,6 +41,15 @@ export const isFiscalOverdue = (
   now: string,
   warnHours = FISCAL_ALARM_HOURS,
 ): boolean => fiscalStatus(record) !== "accepted" && compareInstants(now, record.issuedAt) >= warnHours * HOUR_MS;
+
+/**
+ * Whether to go on telling the counter of an overdue record: while it is still to be sent, and for a week after the latest
+ * answer. Later nothing more happens to it, and a warning that never ends hides the next one.
+ */
+export const isFiscalAlarm = (record: Pick<FiscalInvoice, "attempts" | "issuedAt">, now: string): boolean =>
+  isFiscalOverdue(record, now) &&
+  (nextFiscalAction(record) === "send" ||
+    compareInstants(now, latestAttempt(record.attempts)?.at ?? now) < FISCAL_RECONCILE_LOOKBACK_DAYS * DAY_MS);
 
 /** The authority's own number. */
 export const fbrNumberOf = ({ attempts }: Pick<FiscalInvoice, "attempts">): string | undefined =>
