@@ -4,6 +4,7 @@ import { type FiscalFault, type FiscalProgram, startFiscalProgram } from "#dev/f
 import { createImsClient } from "#main/fiscal/ims-client.ts";
 import { fbrNumberOf, fiscalStatus } from "#shared/business/fiscal/fiscal-standing.ts";
 import { refundTargets } from "#shared/business/payments/refund-split.ts";
+import type { FiscalAttempt } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import { DAY_MS } from "#shared/constants/durations.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -84,7 +85,11 @@ test.each(DAYS)("day %i: no invoice is posted twice, none is forgotten, and the 
   expect(settled.map(fbrNumberOf)).toEqual(settled.map(({ id }) => held.get(id)?.fbrNumber));
   vi.setSystemTime(Date.now() + 24 * 60 * MINUTE);
   const listed = await firstValueFrom(overdueRecords$(database, day.till));
-  expect(new Set([...settled, ...listed].map(({ id }) => id))).toEqual(new Set(records.map(({ id }) => id)));
+  // Listed for a week after it was posted, while a person can look into it.
+  const isLongAgo = ({ at }: FiscalAttempt) => Date.now() - Date.parse(at) >= 7 * DAY_MS;
+  const wereListed = records.filter(({ attempts }) => attempts.length > 0 && attempts.every(isLongAgo));
+  const known = new Set([...settled, ...listed, ...wereListed].map(({ id }) => id));
+  expect(known).toEqual(new Set(records.map(({ id }) => id)));
 
   // What the fiscal program has, plus what a person still has to declare, equals the money in the till.
   const inProgram = program.accepted.map(
