@@ -44,7 +44,7 @@ export function requireSaga({ user, storeId, roleConfigs }: ActingUser, saga: Sa
   if (capability) throw capabilityRequired(capability, act);
 }
 
-const capabilityRequired = (capability: Capability, act: string) =>
+export const capabilityRequired = (capability: Capability, act: string) =>
   appError("CAPABILITY_REQUIRED", `${act} requires ${capability}.`, { capability });
 
 /** `what` begins the message, as in "That order". */

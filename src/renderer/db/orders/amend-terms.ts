@@ -60,7 +60,7 @@ const overwritesUnseen = (edits: HeaderEdits, seen: OrderTerms, stored: OrderTer
     (name) => edits[name] !== undefined && !sameTerm(stored[name], seen[name]) && !sameTerm(stored[name], edits[name]),
   );
 
-export function refuseExcessDiscount(discount: number, { amount: subtotal, currencyCode }: Money): void {
+function refuseExcessDiscount(discount: number, { amount: subtotal, currencyCode }: Money): void {
   if (!orderDiscountExceedsSubtotal(subtotal, discount)) return;
   const [whole, asked] = [subtotal, discount].map((amount) =>
     formatMinorUnits(amount, SUPPORTED_CURRENCIES[currencyCode]),

@@ -50,8 +50,8 @@ describe("committing a draft", () => {
     await updateGarment(database, id, rush, (line) => ({ ...line, quantity: 2, sourceProfileId: "father", notes: "" }));
     await setDraftCloth(database, id, rush, { kind: "own", note: "on the bias" });
     await shirtOfSilk(id, 2.5);
-    await updateDraftHeader(database, id, { discountAmount: 100, promisedDeliveryDate: "2026-05-20" });
-    await setDraftTrialDate(database, id, "2026-05-18");
+    await updateDraftHeader(database, id, { discountAmount: 100, promisedDeliveryDate: "2099-05-20" });
+    await setDraftTrialDate(database, id, "2099-05-18");
     const { orderId, trackingToken, executionId } = await readDraft(database, id);
 
     expect(await counter.take(id, WITH_TRIALS)).toEqual({
@@ -68,7 +68,7 @@ describe("committing a draft", () => {
         customerName: "Omid",
         paymentStatus: "unpaid",
         discount: money(100, "IRT"),
-        promisedDeliveryDate: "2026-05-20",
+        promisedDeliveryDate: "2099-05-20",
       },
     ]);
     const [first, second] = await readGarments(database, { id: orderId });
@@ -78,7 +78,7 @@ describe("committing a draft", () => {
       quantity: 2,
       unitAmount: money(1500, "IRT"),
       sourceProfileId: "father",
-      trialDate: "2026-05-18",
+      trialDate: "2099-05-18",
       cloth: { kind: "own", note: "on the bias" },
     });
     expect([first?.notes, first?.promisedDeliveryDate]).toEqual([undefined, undefined]);
@@ -110,7 +110,7 @@ describe("committing a draft", () => {
     const { orderDetailId } = await addGoods(database, id, { variantId: "silk", quantity: 3.5 });
     await addGoods(database, id, { variantId: "thread", quantity: 1 });
     await setGoodsOverride(database, id, orderDetailId, approval(3.5));
-    await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-20" });
+    await updateDraftHeader(database, id, { promisedDeliveryDate: "2099-05-20" });
     const { orderId } = await readDraft(database, id);
 
     await counter.take(id);
@@ -129,8 +129,8 @@ describe("committing a draft", () => {
   test("a line that offers no rush price and no trial stores neither", async () => {
     const id = await counter.draftFor("mens");
     await addDraftGarment(database, id, "rush", SHIRT);
-    await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-10" });
-    await setDraftTrialDate(database, id, "2026-05-12");
+    await updateDraftHeader(database, id, { promisedDeliveryDate: "2099-05-10" });
+    await setDraftTrialDate(database, id, "2099-05-12");
     const { orderId } = await readDraft(database, id);
     await counter.take(id, {
       businessLineWorkflow: { mens: { supportsRushPricing: false } },
@@ -201,15 +201,22 @@ describe("nothing is written and no number is used up", () => {
       mayOnlyTake,
     ],
     ["An order needs a business line.", () => ({ businessLine: undefined, customerId: undefined }), {}],
-    ["An order needs a customer.", () => ({ customerId: undefined, garments: [] }), {}],
+    ["An order needs a customer.", () => ({ customerId: undefined }), {}],
     ["An order must hold at least one garment.", () => ({ garments: [] }), {}],
     ["The brand no longer offers the womens line.", () => ({ businessLine: "womens" }), {}],
     [
       "Garment 1: the trial is after the day it is promised.",
-      (draft) => ({ promisedDeliveryDate: "2026-05-10", ...withLine(draft, { trialDate: "2026-05-12" }) }),
+      (draft) => ({ promisedDeliveryDate: "2099-05-10", ...withLine(draft, { trialDate: "2099-05-12" }) }),
       WITH_TRIALS,
     ],
     ["is more than the whole of it", () => ({ discountAmount: 1_000_000 }), {}],
+    ["The discount cannot be read.", () => ({ unreadDiscount: "1.5.0" }), {}],
+    ["The promised day has passed.", () => ({ promisedDeliveryDate: "2020-01-02" }), {}],
+    [
+      "Garment 1: the day of its trial has passed.",
+      (draft) => withLine(draft, { trialDate: "2020-01-02" }),
+      WITH_TRIALS,
+    ],
     ["has not been paired", () => ({}), { deviceId: undefined }],
   ])("when the draft is refused: %s", async (message, change, context) => {
     const id = await counter.draftFor("mens");
@@ -412,6 +419,7 @@ describe("no order is written twice", () => {
     ])("%s, takes a new order", async (_, earlier, adds, arriving) => {
       if (!arriving) await finishFirstPull(database, draft);
       await database.order_drafts.insert({ ...draft, ...earlier });
+      await database.customers.insert(documentFor("customers", { id: "another", deletedAt: "" }));
       if (adds) await shirtOfSilk(draft.id, 1);
       expect(await counter.take(draft.id)).toMatchObject({ kind: "committed", orderNumber: 2 });
       expect(await orders()).toHaveLength(2);

@@ -1,23 +1,21 @@
 import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
+import { type Obstacle, type ObstacleCode, obstaclesOf } from "#shared/business/orders/order-obstacles.ts";
 import { orderTotals } from "#shared/business/orders/order-totals.ts";
 import { type DraftLine, type LineRefusal, priceDraft } from "#shared/business/orders/price-draft.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
-import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
 import { type BusinessLineWorkflow, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
-import { lateTrialOf } from "#shared/business/workshop/trials.ts";
-import type { Brand } from "#shared/collections/brand/brand.schema.ts";
-import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import { appError } from "#shared/errors.ts";
+import { type AppError, appError, fieldRefusal } from "#shared/errors.ts";
+import { todayBusinessDate } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import { money } from "#shared/utils/money.ts";
-import { type Acting, requireCapability, requireSaga } from "#ui/db/acting.ts";
+import { storeTradingZone } from "#shared/utils/trading-zone.ts";
+import { type Acting, capabilityRequired, holdsCapability, requireBrand, requireSaga } from "#ui/db/acting.ts";
 import { findKeptCustomer } from "#ui/db/customers/same-customer.ts";
 import { reserveDeviceNumber } from "#ui/db/device-numbers.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
-import { refuseExcessDiscount } from "#ui/db/orders/amend-terms.ts";
 import {
   ORDER_CREATION_FAILED_REASON,
   planCreateOrder,
@@ -32,7 +30,6 @@ import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
 import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import { readStockSources } from "#ui/db/stock/stock-sources.ts";
-import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { readTicketTaxSnapshot } from "#ui/db/tax/standing.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -154,28 +151,11 @@ export async function commitDraft(
 ): Promise<CommitOutcome> {
   const { actor, brandId, storeId, deviceId } = context;
   requireSaga(context, "create_order", "Taking an order");
-  if (draftIsDiscounted(draft)) requireCapability(context, "order.discount", "Giving a discount");
-  const { businessLine, customerId } = requiredOf(draft);
-  const brand = await database.brands.get(brandId);
-  assertLineIsOffered(brand, businessLine);
-  const customer = await findKeptCustomer(database, customerId);
-  assertNotArchived(customer);
-
-  const stock = await readStockSources(database, context);
-  const tax = await readTicketTaxSnapshot(database, brandId, storeId, businessLine);
-  const { lines, refusals } = priceDraft(draft.garments, businessLine, { ...context, ...stock, brand, tax });
-  if (refusals.length > 0) return { kind: "blocked", refusals };
+  const order = await readyOrder(database, draft, context);
+  if (order.kind === "blocked") return order;
+  const { brand, businessLine, customer, lines, totals } = order;
   const hasTrials = offersTrial(context.businessLineWorkflow, businessLine);
-  assertTrialsInTime(draft, context);
   const designs = await freezeDesigns(draft, context);
-
-  const header = headerOf(draft, context);
-  const rows = lines.map(({ row }) => row);
-  const totals = orderTotals({ ...header, businessLine }, rows, [], context.currencyCode);
-  // A price can fall while the customer is paying.
-  refuseExcessDiscount(draft.discountAmount ?? 0, totals.computedSubtotal);
-  // An order that costs nothing is paid.
-  const { computedPaymentStatus: paymentStatus } = totals;
 
   // Last, because whatever fails from here on leaves a gap in the numbers.
   const { number, deviceCode } = await reserveDeviceNumber(database, deviceId, "lastIssuedOrderNumber", actor);
@@ -186,14 +166,21 @@ export async function commitDraft(
     businessLine,
     createdById: actor.userId,
     createdByName: actor.name || undefined,
-    order: { ...header, paymentStatus, customerId: customer?.id ?? customerId, deviceCode, orderNumber: number },
+    order: {
+      ...headerOf(draft, context),
+      // An order that costs nothing is paid.
+      paymentStatus: totals.computedPaymentStatus,
+      customerId: customer.id,
+      deviceCode,
+      orderNumber: number,
+    },
     garments: lines.map((line) => plannedGarment(line, hasTrials)),
     designs,
     now: nowAsDateString(),
   });
   const { save, unsaved } = await prepareFirstPayments(database, plan, tenders, {
     ...context,
-    cashRounding: brand?.cashRounding,
+    cashRounding: brand.cashRounding,
   });
   let payments = unsaved;
   const run = await runSagaWithSequel(database, plan, actor.userId, {
@@ -215,50 +202,76 @@ export async function commitDraft(
   };
 }
 
-/** On the order as a whole, or on any garment's cloth. */
-const draftIsDiscounted = ({ discountAmount = 0, garments }: OrderDraft): boolean =>
-  discountAmount > 0 || garments.some(hasClothDiscount);
-
-function requiredOf({ businessLine, customerId, garments }: OrderDraft): {
-  readonly businessLine: BusinessLine;
-  readonly customerId: string;
-} {
-  const missing = (field: string, message: string) =>
-    appError("VALIDATION_FAILED", message, { field, constraint: "required" });
-  if (!businessLine) throw missing("businessLine", "An order needs a business line.");
-  if (!customerId) throw missing("customerId", "An order needs a customer.");
-  if (garments.length === 0) throw appError("EMPTY_ORDER", "An order must hold at least one garment.");
-  return { businessLine, customerId };
-}
-
 /**
- * The line may have been switched off since the draft began. Head office would then refuse the order, its garments and
- * its payments.
+ * Returns the draft's order as it stands now, or the lines that are blocked. Throws anything else that stops it: much can
+ * have changed since the screen checked, while the customer was paying.
  */
-function assertLineIsOffered(brand: Brand | undefined, businessLine: BusinessLine): void {
-  if (!brand || brand.enabledBusinessLines.includes(businessLine)) return;
-  throw appError("VALIDATION_FAILED", `The brand no longer offers the ${businessLine} line.`, {
-    field: "businessLine",
-    constraint: "line_switched_off",
+async function readyOrder(database: TillDatabase, draft: OrderDraft, context: CommitContext) {
+  const { brandId, storeId, businessLineWorkflow, currencyCode } = context;
+  const { businessLine, customerId } = draft;
+  const [savedBrand, store, customer, stock] = await Promise.all([
+    database.brands.get(brandId),
+    database.stores.get(storeId),
+    customerId ? findKeptCustomer(database, customerId) : undefined,
+    readStockSources(database, context),
+  ]);
+  const brand = { ...requireBrand(savedBrand, brandId), businessLineWorkflow };
+
+  async function price(line: BusinessLine) {
+    const tax = await readTicketTaxSnapshot(database, brandId, storeId, line);
+    const { lines, refusals } = priceDraft(draft.garments, line, { ...context, ...stock, brand, tax });
+    const { discount } = headerOf(draft, context);
+    const rows = lines.map(({ row }) => row);
+    return { lines, refusals, totals: orderTotals({ businessLine: line, discount }, rows, [], currencyCode) };
+  }
+  const priced = businessLine && (await price(businessLine));
+
+  const [obstacle] = obstaclesOf({
+    draft,
+    priced,
+    brand,
+    customer,
+    canDiscount: holdsCapability(context, "order.discount"),
+    today: todayBusinessDate(storeTradingZone(brand, store ?? {})),
   });
+  const refusal = obstacle && refusalOf(obstacle, draft);
+  if (refusal) throw refusal;
+  // Whoever lacks one of the last three has met an obstacle; only the compiler does not know.
+  if (obstacle || !businessLine || !customer || !priced) {
+    return { kind: "blocked", refusals: priced?.refusals ?? [] } as const;
+  }
+  return { kind: "ready", brand, businessLine, customer, lines: priced.lines, totals: priced.totals } as const;
 }
 
-/** The customer may have been archived since they were chosen. Head office would then refuse the order. */
-function assertNotArchived(customer: Customer | undefined): void {
-  if (!customer || isLiveRecord("customers", customer)) return;
-  throw appError("VALIDATION_FAILED", "This customer has been archived.", {
-    field: "customerId",
-    constraint: "customer_archived",
-  });
-}
+/** `null` for what is wrong with a line: the outcome lists all blocked lines, for the screen to mark them. */
+const REFUSALS: Readonly<Record<ObstacleCode, ((draft: OrderDraft, garmentNumber: number) => AppError) | null>> = {
+  no_garments: () => appError("EMPTY_ORDER", "An order must hold at least one garment."),
+  line_switched_off: ({ businessLine }) =>
+    fieldRefusal("businessLine", "line_switched_off", `The brand no longer offers the ${businessLine} line.`),
+  not_priced_yet: null,
+  discount_unread: () => fieldRefusal("discount", "unread", "The discount cannot be read."),
+  number_unread: null,
+  cloth_length_missing: null,
+  total_too_large: () => fieldRefusal("quantity", "total_too_large", "The order's total is too large to record."),
+  discount_too_big: () => fieldRefusal("discount", "max", "The order's discount is more than the whole of it."),
+  discount_not_allowed: () => capabilityRequired("order.discount", "Giving a discount"),
+  answer_refused: null,
+  goods_refused: null,
+  cloth_missing: null,
+  cloth_refused: null,
+  no_business_line: () => fieldRefusal("businessLine", "required", "An order needs a business line."),
+  no_customer: () => fieldRefusal("customerId", "required", "An order needs a customer."),
+  customer_archived: () => fieldRefusal("customerId", "customer_archived", "This customer has been archived."),
+  promise_passed: () => fieldRefusal("promisedDeliveryDate", "day_passed", "The promised day has passed."),
+  trial_passed: (_, number) =>
+    fieldRefusal("trialDate", "day_passed", `Garment ${number}: the day of its trial has passed.`),
+  trial_after_promise: (_, number) =>
+    fieldRefusal("trialDate", "after_ready", `Garment ${number}: the trial is after the day it is promised.`),
+};
 
-function assertTrialsInTime(draft: OrderDraft, { businessLineWorkflow }: CommitContext): void {
-  const detailNumber = lateTrialOf(draft, businessLineWorkflow);
-  if (detailNumber === undefined) return;
-  throw appError("VALIDATION_FAILED", `Garment ${detailNumber}: the trial is after the day it is promised.`, {
-    field: "trialDate",
-    constraint: "after_ready",
-  });
+function refusalOf({ code, place }: Obstacle, draft: OrderDraft): AppError | undefined {
+  const lineId = place && "lineId" in place ? place.lineId : undefined;
+  return REFUSALS[code]?.(draft, draft.garments.findIndex(({ orderDetailId }) => orderDetailId === lineId) + 1);
 }
 
 /** A saved design must name who took the order, so a user without a name takes it without designs. */

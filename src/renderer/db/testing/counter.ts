@@ -29,6 +29,7 @@ export async function openTestCounter() {
     inventoryEnabled: true,
     inventorySettings: { countMode: "blind", crossBranchReturns: false, tagFields: [], clothOnTickets: true },
   }));
+  await database.customers.insert(documentFor("customers", { id: "customer", brandId, deletedAt: "" }));
   await database.attribute_groups.insert(
     documentFor("attribute_groups", { ...live, id: "style", label: "Style", businessLine: "mens" }),
   );

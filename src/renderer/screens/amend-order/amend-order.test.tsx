@@ -117,7 +117,6 @@ test("changed sizes can be saved over the measurements that the garment was made
   let profileId = "";
   const { database, lineId: shirtId } = await openShirt(async ({ database: store, context }, draftId, lineId) => {
     const { brandId } = context;
-    await store.customers.insert(documentFor("customers", { id: "customer", brandId, deletedAt: "" }));
     const chest = { id: "chest", label: "Chest", groupId: "style", inputType: "NUMBER", active: true } as const;
     await store.attribute_fields.insert(documentFor("attribute_fields", { ...chest, brandId, deletedAt: "" }));
     const owner = { customerId: "customer", businessLine: "mens" } as const;

@@ -1,4 +1,5 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
+import type { ObstaclePlace } from "#shared/business/orders/order-obstacles.ts";
 import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
@@ -20,22 +21,21 @@ import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { weekdayDayText } from "#ui/utils/brand-dates.ts";
 
-export function discountErrorOf(
-  { discountNotAllowed, discountTooBig }: OrderInProgress,
-  t: Strings,
-): string | undefined {
-  if (discountNotAllowed) return t.orderDiscountNotAllowed;
-  return discountTooBig ? t.orderDiscountTooBig : undefined;
+/** What is wrong with the discount of the whole order. An amount that cannot be read says so in its own box. */
+export function discountErrorOf({ obstacles }: OrderInProgress, t: Strings): string | undefined {
+  const codes = obstacles.flatMap(({ code, place }) => (place?.kind === "discount" ? code : []));
+  if (codes.includes("discount_not_allowed")) return t.orderDiscountNotAllowed;
+  return codes.includes("discount_too_big") ? t.orderDiscountTooBig : undefined;
 }
 
 /** What is wrong with a trial day of the order or of one garment. */
 export function trialDayErrorOf(
-  { hasPassed }: OrderInProgress,
+  { today }: OrderInProgress,
   day: BusinessDate | undefined,
   promised: BusinessDate | undefined,
   t: Strings,
 ): string | undefined {
-  if (hasPassed(day)) return t.orderDayPassed;
+  if (day && day < today) return t.orderDayPassed;
   return trialDateProblem(day, promised) && t.trialAfterReady;
 }
 
@@ -45,12 +45,14 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const { terminal } = useBoot();
   const { brand, zone, order, writer, saving } = model;
   const { promisesDate } = order;
-  const { businessLine, discountAmount = 0, unreadDiscount, promisedDeliveryDate, trialDate, label = "" } = order.draft;
+  const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = order.draft;
   // The section is closed at first, and would hide what stops the order.
+  const isPromisePassed = order.obstacles.some(({ code }) => code === "promise_passed");
+  const isMistakeIn = (kind: ObstaclePlace["kind"]) => order.obstacles.some(({ place }) => place?.kind === kind);
   const mistake =
-    ((unreadDiscount ?? discountErrorOf(order, t)) && t.orderDiscount) ||
-    (order.isPromisePassed && t.orderPromisedDate) ||
-    ((order.passedTrialId ?? order.lateTrialId) && t.trialGarmentLabel);
+    (isMistakeIn("discount") && t.orderDiscount) ||
+    (isPromisePassed && t.orderPromisedDate) ||
+    (isMistakeIn("trial") && t.trialGarmentLabel);
   const isSet = discountAmount > 0 || label !== "";
   const { calendarSystem, countryCode } = brand;
   const picker = { calendarSystem, countryCode, zone, bound: "future", disabled: saving } as const;
@@ -87,7 +89,7 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
           <Discount model={model} />
         </div>
         {promisesDate && (
-          <Field label={t.orderPromisedDate} error={order.isPromisePassed ? t.orderDayPassed : undefined}>
+          <Field label={t.orderPromisedDate} error={isPromisePassed ? t.orderDayPassed : undefined}>
             <DatePicker {...picker} label={t.orderPromisedDate} value={promisedDeliveryDate} onChange={promise} />
           </Field>
         )}
@@ -134,7 +136,7 @@ function Discount({ model: { brand, order, writer, saving } }: { readonly model:
       </Field>
     );
   }
-  if (!order.discountNotAllowed) return null;
+  if (!error) return null;
   return (
     <ForbiddenDiscount
       discount={unreadDiscount ?? { amount, currencyCode }}

@@ -25,7 +25,6 @@ import {
 } from "#ui/screens/new-order/focus.ts";
 import { discountErrorOf, OrderDetails } from "#ui/screens/new-order/OrderDetails.tsx";
 import { DiscardDialog } from "#ui/screens/new-order/ParkedOrders.tsx";
-import { goodsStopNote } from "#ui/screens/new-order/take-checks.ts";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
@@ -183,7 +182,7 @@ function ClosingActions({ model }: PanelProps) {
   const { order, taking, saving } = model;
   const noteId = useId();
   const [isDiscarding, setDiscarding] = useState(false);
-  const blockedNote = goodsStopNote(order, t);
+  const blockedNote = order.obstacles.find(({ code }) => code === "goods_refused")?.text;
   return (
     <>
       {blockedNote && (

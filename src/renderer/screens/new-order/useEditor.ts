@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useLocation } from "react-router";
-import { CLOTH_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
+import type { ObstaclePlace } from "#shared/business/orders/order-obstacles.ts";
+import { CLOTH_GROUP_ID, QUANTITY_ID, TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import {
   dropFocusMove,
   focusCustomerBox,
@@ -9,7 +10,6 @@ import {
   focusLineSelect,
   goToGoodsLine,
 } from "#ui/screens/new-order/focus.ts";
-import type { ObstaclePlace } from "#ui/screens/new-order/take-checks.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 
 type EditorMode = "goods" | "other";
@@ -23,6 +23,9 @@ interface EditorState {
   readonly attempted: boolean;
   readonly pendingFocusFieldId?: string | undefined;
 }
+
+const FORM_ROWS = { quantity: QUANTITY_ID, trial: TRIAL_GROUP_ID, cloth: CLOTH_GROUP_ID };
+const ORDER_FIELDS = { "business-line": focusLineSelect, customer: focusCustomerBox, discount: focusDiscount };
 
 const FRESH: EditorState = { mode: "goods", showParked: false, attempted: false };
 
@@ -42,17 +45,18 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
   }
 
   function goTo(place: ObstaclePlace) {
-    if (place.kind === "garment") show(place.lineId, place.fieldId);
-    else if (place.kind === "cloth") show(place.lineId, CLOTH_GROUP_ID);
-    else if (place.kind === "goods") {
+    if (!("lineId" in place)) ORDER_FIELDS[place.kind]();
+    else if (place.kind === "garment") show(place.lineId, place.fieldId);
+    else if (place.kind !== "goods") show(place.lineId, FORM_ROWS[place.kind]);
+    else {
       change({ showParked: false });
       goToGoodsLine(place.lineId);
-    } else if (place.kind === "scans") {
-      change({ mode: "goods", showParked: false });
-      focusGoodsScan();
-    } else if (place.kind === "customer") focusCustomerBox();
-    else if (place.kind === "discount") focusDiscount();
-    else focusLineSelect();
+    }
+  }
+
+  function goToScans() {
+    change({ mode: "goods", showParked: false });
+    focusGoodsScan();
   }
 
   return {
@@ -61,6 +65,7 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
     goodsMode: sellsGoods && state.mode === "goods",
     show,
     goTo,
+    goToScans,
     setMode: (mode: EditorMode) => change({ mode }),
     setShowParked: (showParked: boolean) => change({ showParked }),
     markAttempted: () => change({ attempted: true }),

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { changeToUndo } from "#shared/business/customers/other-customer.ts";
+import { isUnreadNumber } from "#shared/business/orders/order-obstacles.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
@@ -17,7 +18,6 @@ import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrint
 import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { focusAfterCustomer, focusCustomerBox, focusOrderStart, useFocusMoves } from "#ui/screens/new-order/focus.ts";
-import { firstUnreadNumber } from "#ui/screens/new-order/take-checks.ts";
 import { useDraftWriter } from "#ui/screens/new-order/useDraftWriter.ts";
 import { useEditor } from "#ui/screens/new-order/useEditor.ts";
 import { useNotice } from "#ui/screens/new-order/useNotice.ts";
@@ -25,7 +25,6 @@ import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
 import { type Counter, type OrderInProgress, useOrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { useTakeOrder } from "#ui/screens/new-order/useTakeOrder.ts";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
-import { useStrings } from "#ui/strings/language.tsx";
 
 export type NewOrderModel = ReturnType<typeof useNewOrder>;
 
@@ -33,7 +32,6 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const { brand, store, zone } = counter;
   const { database } = useBoot();
   const navigate = useNavigate();
-  const t = useStrings();
   const [saving, setSaving] = useState(false);
   const isAdding = useRef(false);
   const notices = useNotice(stored);
@@ -91,8 +89,8 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
 
   /** Returns whether the papers may be printed, or leads to what is in the way. */
   function isReadable(): boolean {
-    const obstacle = firstUnreadNumber(order, t);
-    if (obstacle) notices.show({ text: obstacle.notice });
+    const obstacle = order.obstacles.find(isUnreadNumber);
+    if (obstacle) notices.show({ text: obstacle.text });
     if (obstacle?.place) editor.goTo(obstacle.place);
     return obstacle === undefined;
   }

@@ -1,28 +1,24 @@
 import { useMemo, useState } from "react";
 import { billOf } from "#shared/business/orders/order-bill.ts";
-import { garmentContributionOf, orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
+import { garmentContributionOf } from "#shared/business/orders/order-figures.ts";
+import { obstaclesOf } from "#shared/business/orders/order-obstacles.ts";
 import { deriveOrderTotals } from "#shared/business/orders/order-totals.ts";
 import { type PricedDraft, priceDraft } from "#shared/business/orders/price-draft.ts";
-import { hasClothDiscount } from "#shared/business/stock/draft-stock.ts";
 import { clothGate, isInventoryEnabled } from "#shared/business/stock/inventory-settings.ts";
 import { resolveFbrStanding, ticketTaxSnapshot } from "#shared/business/tax/standing.ts";
-import {
-  isProductionLine,
-  offersTrial,
-  supportsRushPricing,
-} from "#shared/business/workshop/business-line-workflow.ts";
-import { lateTrialOf } from "#shared/business/workshop/trials.ts";
+import { isProductionLine, supportsRushPricing } from "#shared/business/workshop/business-line-workflow.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useStock } from "#ui/features/goods/useStock.ts";
 import { useDraftCustomer } from "#ui/hooks/drafts.ts";
 import { useBusinessDateIn } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
+import { obstacleText } from "#ui/screens/new-order/obstacle-text.ts";
 import { useSession } from "#ui/session/session-value.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 export interface Counter {
   readonly brand: Brand;
@@ -37,10 +33,11 @@ const NOTHING_PRICED: PricedDraft = { lines: [], refusals: [] };
 /** The draft, priced and checked live. */
 export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Counter, isSaving: boolean) {
   const { garments, businessLine, discountAmount = 0 } = draft;
-  const { currencyCode, businessLineWorkflow } = brand;
+  const { currencyCode } = brand;
   const chain = useAttributeChain(businessLine);
   const stock = useStock(brand, store.id);
   const customer = useDraftCustomer(draft.customerId);
+  const t = useStrings();
   const canDiscount = useSession().can("order.discount");
 
   const current = useMemo(() => {
@@ -72,16 +69,13 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
   };
   const promisesDate = !businessLine || isProductionLine(businessLine);
   const isPriced = garments.length === 0 || priced !== undefined;
-  const lateTrial = lateTrialOf(draft, businessLineWorkflow);
-  // An order can be parked beyond the days that were chosen for it.
   const today = useBusinessDateIn(zone) ?? "";
-  const hasPassed = (day: BusinessDate | undefined) => day !== undefined && day < today;
   return {
     draft,
     chain,
     customer,
     stock,
-    supportsRush: businessLine !== undefined && supportsRushPricing(businessLineWorkflow, businessLine),
+    supportsRush: businessLine !== undefined && supportsRushPricing(brand.businessLineWorkflow, businessLine),
     sellsGoods: businessLine === "retail" && isInventoryEnabled(brand),
     offersCloth: businessLine !== undefined && !clothGate(brand, businessLine),
     isPriced,
@@ -93,22 +87,20 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
     /** For the papers of an order that is not taken yet. `undefined` while there is nothing to print. */
     bill: businessLine && rows.length > 0 ? { order: { ...header, businessLine }, garments: rows, totals } : undefined,
     figures: billOf(contributions, totals, discount),
-    isLineSwitchedOff: businessLine !== undefined && !brand.enabledBusinessLines.includes(businessLine),
-    /** The first garment whose trial is after the day it is promised. */
-    lateTrialId: lateTrial && garments[lateTrial - 1]?.orderDetailId,
-    hasPassed,
+    today,
     promisesDate,
-    isPromisePassed: businessLine !== undefined && promisesDate && hasPassed(draft.promisedDeliveryDate),
-    /** The first garment whose trial day has passed. */
-    passedTrialId:
-      businessLine && offersTrial(businessLineWorkflow, businessLine)
-        ? garments.find(({ trialDate }) => hasPassed(trialDate))?.orderDetailId
-        : undefined,
     canDiscount,
-    discountTooBig: isPriced && orderDiscountExceedsSubtotal(totals.computedSubtotal.amount, discountAmount),
-    discountNotAllowed: (discountAmount > 0 || draft.unreadDiscount !== undefined) && !canDiscount,
-    /** The garment with it. */
-    clothDiscountNotAllowed: canDiscount ? undefined : garments.find(hasClothDiscount)?.orderDetailId,
+    /** All that stops the order, in the order in which it is told. */
+    obstacles: [
+      ...obstaclesOf({
+        draft,
+        priced: isPriced ? { refusals, totals } : undefined,
+        brand,
+        customer,
+        canDiscount,
+        today,
+      }),
+    ].map((obstacle) => ({ ...obstacle, text: obstacleText(obstacle, lines, t) })),
   };
 }
 

@@ -15,7 +15,6 @@ import type { OrderPrinter } from "#ui/features/printing/usePrintOrder.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
-import { firstObstacle, type Obstacle } from "#ui/screens/new-order/take-checks.ts";
 import { checkRun, type TendersRecorded, takeOrder, type TakeOutcome } from "#ui/screens/new-order/take-order.ts";
 import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
 import type { Editor } from "#ui/screens/new-order/useEditor.ts";
@@ -67,7 +66,7 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
     findUnprintedOrder(database).then(show, () => {});
   }, [database]);
 
-  const obstacle = firstObstacle(order, t);
+  const [obstacle] = order.obstacles;
   const newestObstacle = useRef(obstacle);
   useLayoutEffect(() => {
     newestObstacle.current = obstacle;
@@ -75,11 +74,11 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
 
   // What is in the way can also go without an edit of the draft: an archived customer is restored, or stock comes in.
   const scansWait = useWaitingScans(draft.id).length > 0 && order.sellsGoods;
-  const obstacleText = scansWait ? t.goodsScansWaitingStop : obstacle?.notice;
-  if (notices.current?.isObstacle && notices.current.text !== obstacleText) notices.clear();
+  const stopText = scansWait ? t.goodsScansWaitingStop : obstacle?.text;
+  if (notices.current?.isObstacle && notices.current.text !== stopText) notices.clear();
 
-  function stopAt({ notice, place }: Obstacle) {
-    notices.show({ text: notice, isObstacle: true });
+  function stopAt({ text, place }: NonNullable<typeof obstacle>) {
+    notices.show({ text, isObstacle: true });
     if (place) editor.goTo(place);
   }
 
@@ -106,7 +105,8 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   const checkAndOpenPayment = () =>
     exclusively(async () => {
       if (order.sellsGoods && waitingScansOf(draft.id).length > 0) {
-        stopAt({ notice: t.goodsScansWaitingStop, place: { kind: "scans" } });
+        notices.show({ text: t.goodsScansWaitingStop, isObstacle: true });
+        editor.goToScans();
         return undefined;
       }
       // The checks must see the scan or digit that came just before the key. If its write failed, the screen says so, and
@@ -186,9 +186,9 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
 
   function explain(outcome: Exclude<TakeOutcome, TakenOrder>) {
     if (outcome.kind === "failed") {
-      const text = errorText(renderError(outcome.failure, t));
-      if (newestObstacle.current?.notice === text) stopAt(newestObstacle.current);
-      else announceError(text);
+      // What the commit has refused stops the order on screen as well, and has a place there.
+      if (newestObstacle.current) stopAt(newestObstacle.current);
+      else announceError(errorText(renderError(outcome.failure, t)));
     } else if (outcome.kind === "rolled_back") announceError(t.orderRolledBack);
     else if (outcome.kind === "needs_attention") announceError(t.orderNeedsAttention);
     else if (outcome.kind === "in_flight") notices.show({ text: t.orderTaking });

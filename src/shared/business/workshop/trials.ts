@@ -7,10 +7,8 @@ import {
 import { isHeldByCutter, isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
-import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { CUTTING_ROLES, type DesignerRole } from "#shared/constants/roles.ts";
-import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 
 export type TrialGarment = Pick<OrderDetail, "status" | "designerRole" | "trialDate" | "trials">;
@@ -64,18 +62,6 @@ export const hasTrialAhead = ({ status, trials }: Pick<OrderDetail, "status" | "
 /** The day on which the customer is still to come and try the garment on. */
 export const expectedTrialDay = (garment: Pick<OrderDetail, "status" | "trialDate" | "trials">): string | undefined =>
   hasTrialAhead(garment) ? garment.trialDate : undefined;
-
-/** Returns the number of the draft's first garment whose trial is after the day it is promised, or `undefined`. */
-export function lateTrialOf(
-  { businessLine, promisedDeliveryDate: orderDay, garments }: OrderDraft,
-  workflow: BusinessLineWorkflow | undefined,
-): number | undefined {
-  if (!businessLine || !offersTrial(workflow, businessLine)) return undefined;
-  const at = garments.findIndex(({ trialDate, promisedDeliveryDate = orderDay }) =>
-    trialDateProblem(trialDate, promisedDeliveryDate),
-  );
-  return at < 0 ? undefined : at + 1;
-}
 
 export type TrialBucket = "today" | "not_back" | "missed";
 
