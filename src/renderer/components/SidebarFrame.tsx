@@ -6,10 +6,10 @@ import {
   useLayoutEffect,
   useMemo,
   useState,
-  useSyncExternalStore,
 } from "react";
 import { cn } from "#ui/components/cn.ts";
 import { Sheet, SheetContent } from "#ui/components/Sheet.tsx";
+import { useMediaQuery } from "#ui/components/useMediaQuery.ts";
 
 interface SidebarValue {
   readonly state: "expanded" | "collapsed";
@@ -28,19 +28,6 @@ export function useSidebar(): SidebarValue {
   return value;
 }
 
-const NARROW_WINDOW = "(width < 48rem)";
-
-function useIsNarrowWindow(): boolean {
-  return useSyncExternalStore(
-    (notify) => {
-      const query = window.matchMedia(NARROW_WINDOW);
-      query.addEventListener("change", notify);
-      return () => query.removeEventListener("change", notify);
-    },
-    () => window.matchMedia(NARROW_WINDOW).matches,
-  );
-}
-
 interface SidebarProviderProps extends Omit<ComponentProps<"div">, "style"> {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
@@ -50,7 +37,7 @@ interface SidebarProviderProps extends Omit<ComponentProps<"div">, "style"> {
 
 /** Lays out the sidebar beside the screen. The caller holds the `open` state. */
 export function SidebarProvider({ open, onOpenChange, className, ...props }: SidebarProviderProps) {
-  const isMobile = useIsNarrowWindow();
+  const isMobile = useMediaQuery("(width < 48rem)");
   const [isSheetOpen, setSheetOpen] = useState(false);
   const hasFullSidebar = open && !isMobile;
   // For the toasts, which stand outside this provider and over a full sidebar.

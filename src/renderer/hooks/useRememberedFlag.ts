@@ -1,20 +1,23 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 
-/** A switch that outlives a restart, kept in the page's key-value storage as "1" or "0". */
+/** A switch that outlives a restart, kept in the page's key-value storage as "1" or "0" once somebody has used it. */
 export function useRememberedFlag(key: string, byDefault: boolean) {
-  const [isOn, setOn] = useState(() => {
+  const [chosen, setChosen] = useState(() => {
     try {
-      return localStorage.getItem(key) === (byDefault ? "0" : "1") ? !byDefault : byDefault;
+      return localStorage.getItem(key);
     } catch {
-      return byDefault;
+      return null;
     }
   });
-  useEffect(() => {
+
+  function choose(isOn: boolean) {
+    const choice = isOn ? "1" : "0";
+    setChosen(choice);
     try {
-      localStorage.setItem(key, isOn ? "1" : "0");
+      localStorage.setItem(key, choice);
     } catch {
       // The choice then lasts until the window closes.
     }
-  }, [key, isOn]);
-  return [isOn, setOn] as const;
+  }
+  return [chosen === null ? byDefault : chosen === "1", choose] as const;
 }
