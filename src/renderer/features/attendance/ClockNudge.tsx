@@ -1,11 +1,11 @@
 import Clock from "lucide-react/icons/clock";
-import { useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { toast } from "sonner";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { Alert, AlertDescription, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { branchZone$, clockBoard$ } from "#ui/db/attendance/board.ts";
+import { branchZone$, type ClockBoard, clockBoard$ } from "#ui/db/attendance/board.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import { clockInFromSession } from "#ui/features/attendance/clock-in.ts";
@@ -13,29 +13,63 @@ import { usePairedBranch } from "#ui/features/attendance/contexts.ts";
 import { readNotNow, writeNotNow } from "#ui/features/attendance/not-now.ts";
 import { type BranchClock, punchDoneText } from "#ui/features/attendance/punch-texts.ts";
 import { useBusinessDateIn } from "#ui/hooks/frame.ts";
-import { useTolerantStream } from "#ui/hooks/streams.ts";
+import type { ReadState } from "#ui/hooks/live-reads.ts";
+import { useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-/** Reminds the signed-in person to clock in. Renders nothing when there is no need. */
-export function ClockNudge() {
-  const branch = usePairedBranch();
-  const { user } = useSession();
-  if (!branch || !user) return null;
-  return <Nudge key={`${branch.brandId} ${user.id}`} branch={branch} userId={user.id} />;
+interface ClockNudgeProps {
+  /** What stands under the reminder. It appears once the need is known, because a later reminder would push it down. */
+  readonly children?: ReactNode;
 }
 
-function Nudge({ branch, userId }: { readonly branch: Branch; readonly userId: string }) {
+/** Reminds the signed-in person to clock in, when there is a need. */
+export function ClockNudge({ children }: ClockNudgeProps) {
+  const branch = usePairedBranch();
+  const { user } = useSession();
+  if (!branch || !user) return children;
+  return (
+    <Nudge key={`${branch.brandId} ${user.id}`} branch={branch} userId={user.id}>
+      {children}
+    </Nudge>
+  );
+}
+
+interface NudgeProps extends ClockNudgeProps {
+  readonly branch: Branch;
+  readonly userId: string;
+}
+
+function Nudge({ branch, userId, children }: NudgeProps) {
+  const zone = useTolerantStreamState("clock nudge clock", branchZone$, branch);
+  const today = useBusinessDateIn(zone.value ?? undefined);
+  const board = useTolerantStreamState("clock nudge board", clockBoard$, today && { ...branch, today });
+  if (isFirstRead(zone) || (today && isFirstRead(board))) return null;
+  return (
+    <>
+      {board.value && <Reminder branch={branch} userId={userId} board={board.value} />}
+      {children}
+    </>
+  );
+}
+
+const isFirstRead = ({ status, value }: ReadState<unknown>): boolean => status === "loading" && value === undefined;
+
+interface ReminderProps {
+  readonly branch: Branch;
+  readonly userId: string;
+  readonly board: ClockBoard;
+}
+
+function Reminder({ branch, userId, board }: ReminderProps) {
   const t = useStrings();
-  const today = useBusinessDateIn(useTolerantStream("clock nudge clock", branchZone$, branch) ?? undefined);
-  const board = useTolerantStream("clock nudge board", clockBoard$, today && { ...branch, today });
   const [putOffOn, setPutOffOn] = useState(() => readNotNow(branch.brandId, userId));
   const { isBusy, clockIn } = useClockIn(branch);
 
-  const row = board?.rows.find(({ user }) => user.id === userId);
-  if (!board || !row || row.state.clockedIn || putOffOn === board.today) return null;
+  const row = board.rows.find(({ user }) => user.id === userId);
+  if (!row || row.state.clockedIn || putOffOn === board.today) return null;
   const putOff = () => {
     writeNotNow(branch.brandId, userId, board.today);
     setPutOffOn(board.today);

@@ -11,11 +11,13 @@ test("Not now hides the reminder from that person, until the branch's next day",
   const { database, addPeople } = await openClock("2026-03-10 23:59");
   const colleague = personWith({ id: "Sara" });
   await addPeople(PERSON, colleague);
-  const { container, change, remove } = renderScreen(<ClockNudge />, { database });
+  const { container, change, remove } = renderScreen(<ClockNudge>Tiles</ClockNudge>, { database });
   onTestFinished(remove);
   const isShown = () => container.textContent.includes(WORDS.clockNudgeTitle);
 
-  await vi.waitUntil(isShown);
+  // What stands under the reminder never appears before it.
+  await vi.waitUntil(() => container.textContent.includes("Tiles"));
+  expect(isShown()).toBe(true);
   act(() => container.querySelector("button")?.click());
   expect(isShown()).toBe(false);
   change({ session: { user: colleague } });

@@ -20,15 +20,16 @@ export function HomeScreen() {
         <bdi className="text-muted-foreground">{user?.name}</bdi>
       </ScreenHeader>
       <ScreenBody className="flex flex-col gap-group">
-        <ClockNudge />
-        <ul className="grid auto-rows-[minmax(9rem,auto)] grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-group">
-          {items.map((item) => (
-            <li key={item.path} className="grid">
-              <Tile item={item} isNextStep={item.path === ROUTES.newOrder.path} />
-            </li>
-          ))}
-        </ul>
-        <PhonePrintRequests />
+        <ClockNudge>
+          <ul className="grid auto-rows-[minmax(9rem,auto)] grid-cols-[repeat(auto-fill,minmax(14rem,1fr))] gap-group">
+            {items.map((item) => (
+              <li key={item.path} className="grid">
+                <Tile item={item} isNextStep={item.path === ROUTES.newOrder.path} />
+              </li>
+            ))}
+          </ul>
+          <PhonePrintRequests />
+        </ClockNudge>
       </ScreenBody>
     </Screen>
   );
