@@ -5,6 +5,7 @@ import Search from "lucide-react/icons/search";
 import { type ComponentType, type SVGProps, useState } from "react";
 import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/components/Tooltip.tsx";
@@ -18,7 +19,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export function QuickActions() {
   const t = useStrings();
-  const { goToNewOrder, goToShelves, mayFindOrders, rows } = useQuickActions();
+  const { mayTakeOrders, mayShelve, goToNewOrder, goToShelves, mayFindOrders, rows } = useQuickActions();
   const [isSheetOpen, setSheetOpen] = useState(false);
   const [isFinderOpen, setFinderOpen] = useState(false);
   // Rendered before the next key arrives, which may come from a scanner.
@@ -29,7 +30,7 @@ export function QuickActions() {
   return (
     <div className="flex shrink-0 items-center gap-near">
       <Separator orientation="vertical" className="me-tight h-6 self-center!" />
-      {goToNewOrder && (
+      {mayTakeOrders && (
         <QuickAction id="newOrder" icon={FilePlus} label={t.navNewOrder} tint={TINTS.newOrder} onClick={goToNewOrder} />
       )}
       {mayFindOrders && (
@@ -42,7 +43,7 @@ export function QuickActions() {
           onClick={openFinder}
         />
       )}
-      {goToShelves && (
+      {mayShelve && (
         <QuickAction id="shelves" icon={LayoutGrid} label={t.navShelves} tint={TINTS.shelves} onClick={goToShelves} />
       )}
       <QuickAction id="shortcuts" icon={Keyboard} label={t.shortcutsTitle} onClick={() => setSheetOpen(true)} />
@@ -66,7 +67,8 @@ function QuickAction({
   readonly icon: ComponentType<SVGProps<SVGSVGElement>>;
   readonly label: string;
   readonly tint?: string;
-  readonly onClick: () => void;
+  /** Absent on the screen that it leads to. The button then only keeps its place, so that the others stay in theirs. */
+  readonly onClick: (() => void) | undefined;
 }) {
   const { key, label: keyLabel } = SHORTCUTS[id];
   return (
@@ -76,7 +78,7 @@ function QuickAction({
           <Button
             variant="ghost"
             size="icon-sm"
-            className={tint}
+            className={cn(tint, !onClick && "invisible")}
             aria-keyshortcuts={alias ? `${key} ${alias.ariaKeyShortcuts}` : key}
             onClick={onClick}
           />

@@ -20,7 +20,7 @@ const reachedAt = (time: string): ServerContact => ({
 });
 
 test("says how long writes have waited, from the second full hour on", async () => {
-  vi.useFakeTimers({ now: NOON, toFake: ["Date", "setInterval", "clearInterval"] });
+  vi.useFakeTimers({ now: NOON, toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
   const host = standInForHost({});
   seedServerContact(reachedAt("10:01"));
   const database = await openTillDatabase(new MemoryPort());
@@ -31,6 +31,9 @@ test("says how long writes have waited, from the second full hour on", async () 
   expect(container.textContent).toBe(WORDS.syncOffline);
 
   await act(() => database.customers.insert(documentFor("customers", { id: "c", brandId: "b" })));
+  // What is sent within a moment is not shown.
+  await act(() => vi.advanceTimersByTimeAsync(1900));
+  expect(container.textContent).toBe(WORDS.syncOffline);
   await vi.waitFor(() => expect(container.textContent).toContain(`1 ${WORDS.syncPendingWrites}`));
   expect(container.textContent).not.toContain(warning(1));
 

@@ -9,6 +9,8 @@ import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface QuickActionsModel {
+  readonly mayTakeOrders: boolean;
+  readonly mayShelve: boolean;
   /** `undefined` on that screen itself, and for a user who may not open it. */
   readonly goToNewOrder: (() => void) | undefined;
   readonly goToShelves: (() => void) | undefined;
@@ -37,6 +39,8 @@ export function useQuickActions(): QuickActionsModel {
   useShortcut("shelves", goToShelves ?? ignore, goToShelves !== undefined);
   useShortcut("returns", goToReturns ?? ignore, goToReturns !== undefined);
 
+  const mayTakeOrders = isOpenTo(ROUTES.newOrder, access);
+  const mayShelve = isOpenTo(ROUTES.shelves, access);
   const mayFindOrders = isOpenTo(ROUTES.orderSummary, access);
   const isNewOrder = isAt(ROUTES.newOrder);
   const rows: readonly (ShortcutRow | false)[] = [
@@ -47,7 +51,7 @@ export function useQuickActions(): QuickActionsModel {
     switchStaff && { keys: CTRL_SHORTCUTS.switchStaff.label, what: t.switchOpen },
     goToShelves !== undefined && { keys: SHORTCUTS.shelves.label, what: t.navShelves },
     goToReturns !== undefined && { keys: SHORTCUTS.returns.label, what: t.retNav },
-    isOpenTo(ROUTES.newOrder, access) && { keys: SHORTCUTS.parked.label, what: t.orderParked },
+    mayTakeOrders && { keys: SHORTCUTS.parked.label, what: t.orderParked },
     isNewOrder && { keys: SHORTCUTS.park.label, what: t.orderPark },
     isNewOrder && { keys: SHORTCUTS.finish.label, what: t.orderTake },
     isAt(ROUTES.returns) && { keys: SHORTCUTS.finish.label, what: t.shortcutsKeyFinishReturn },
@@ -55,7 +59,14 @@ export function useQuickActions(): QuickActionsModel {
     { keys: SEARCH_SHORTCUT.label, what: t.shortcutsKeyFind },
     { keys: "Esc", what: t.shortcutsKeyEscape },
   ];
-  return { goToNewOrder, goToShelves, mayFindOrders, rows: rows.filter((row) => row !== false) };
+  return {
+    mayTakeOrders,
+    mayShelve,
+    goToNewOrder,
+    goToShelves,
+    mayFindOrders,
+    rows: rows.filter((row) => row !== false),
+  };
 }
 
 const ignore = () => {};

@@ -10,6 +10,7 @@ import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 
 interface SyncIndicatorModel {
   readonly connection: SyncStatus;
+  /** 0 until something has waited for a moment: what is sent at once would only push the header about. */
   readonly waiting: number;
   readonly refused: number;
   /** While this is false, `waiting` may lack the unsent writes of a restored backup. */
@@ -24,9 +25,10 @@ export function useSyncIndicator(): SyncIndicatorModel {
   const isCompared = useIsCompared();
   const contact = useServerContact();
   const now = useMinute();
+  const isWaiting = useHasLasted(waiting.length > 0, 2000);
   return {
     connection,
-    waiting: waiting.length,
+    waiting: isWaiting ? waiting.length : 0,
     refused: refused.length,
     isCompared,
     unsentHours: waiting.length > 0 ? hoursSince(contact, now) : 0,
@@ -36,6 +38,20 @@ export function useSyncIndicator(): SyncIndicatorModel {
 function hoursSince(reading: ServerContact | undefined, now: number): number {
   if (!reading || reading.contact.exempt) return 0;
   return Math.max(0, Math.floor((now - Date.parse(reading.contact.lastServerContactAt)) / HOUR_MS));
+}
+
+/** Whether `isOn` has been true for so long. */
+function useHasLasted(isOn: boolean, ms: number): boolean {
+  const [hasLasted, setHasLasted] = useState(false);
+  useEffect(() => {
+    if (!isOn) return undefined;
+    const timer = setTimeout(() => setHasLasted(true), ms);
+    return () => {
+      clearTimeout(timer);
+      setHasLasted(false);
+    };
+  }, [isOn, ms]);
+  return hasLasted;
 }
 
 const TICK_MS = 60_000;
