@@ -15,6 +15,8 @@ interface FormSelectProps {
   /** The name under which a surrounding form submits the value. */
   readonly name?: string | undefined;
   readonly "aria-label"?: string | undefined;
+  /** Stands before the value of a select that has no label above it. */
+  readonly caption?: string | undefined;
   readonly className?: string | undefined;
 }
 
@@ -28,6 +30,7 @@ export function FormSelect({
   invalid = false,
   id,
   name,
+  caption,
   className,
   ...named
 }: FormSelectProps) {
@@ -49,6 +52,11 @@ export function FormSelect({
           aria-invalid={invalid}
           className={cn("w-full justify-between", className)}
         >
+          {caption && (
+            <span aria-hidden className="shrink-0 text-muted-foreground">
+              {caption}:
+            </span>
+          )}
           <SelectValue placeholder={placeholder} />
         </SelectTrigger>
         <SelectContent>

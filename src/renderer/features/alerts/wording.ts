@@ -40,6 +40,7 @@ export function alertSentence(alert: TillAlert, context: AlertWordingContext): A
   const counted = (one: string, other: string) =>
     fill(plural(language, Number(params["count"] ?? 0), one, other), { branch });
   const amount = amountText(alert);
+  const days = text("oldestDays");
   const date = businessDateText(text("businessDate"), context);
   const orderNumber = text("orderNumber");
 
@@ -47,7 +48,9 @@ export function alertSentence(alert: TillAlert, context: AlertWordingContext): A
     case "garments_late":
       return {
         title: counted(t.alGarmentsLateOne, t.alGarmentsLateOther),
-        ...(text("oldestDays") !== "" && { detail: fill(t.alGarmentsLateDetail, { days: text("oldestDays") }) }),
+        ...(days !== "" && {
+          detail: fill(plural(language, Number(days), t.alGarmentsLateDetailOne, t.alGarmentsLateDetail), { days }),
+        }),
       };
     case "trial_missed":
       return { title: counted(t.alTrialsMissedOne, t.alTrialsMissedOther) };

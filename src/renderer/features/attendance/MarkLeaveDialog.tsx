@@ -181,7 +181,9 @@ function CountLines({ count, brand }: { readonly count: LeaveCount; readonly bra
           </p>
         );
       })}
-      <p className="font-title">{fill(t.leaveCountDays, { count: count.days })}</p>
+      <p className="font-title">
+        {count.days === 1 ? t.leaveCountDaysOne : fill(t.leaveCountDays, { count: count.days })}
+      </p>
     </Alert>
   );
 }

@@ -7,7 +7,7 @@ import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
-import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { FilterSelect } from "#ui/components/FilterSelect.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { closingHistory$, type ClosingScope, DAY_CLOSING_HISTORY_CEILING } from "#ui/db/day-closing/reads.ts";
 import { useStream } from "#ui/hooks/streams.ts";
@@ -71,13 +71,11 @@ export function ClosingHistory({ scope, brand, onOpenDay }: ClosingHistoryProps)
             zone={zone}
           />
           {closers.length > 0 && (
-            <FormSelect
-              aria-label={t.dayClosingFiledBy}
-              className="w-48"
-              placeholder={t.filterAll}
+            <FilterSelect
+              label={t.dayClosingFiledBy}
               options={closers.map(({ id, name }) => ({ value: id, label: name }))}
               value={filters.closedBy?.id ?? ""}
-              onValueChange={(chosen) => change({ closedBy: closers.find(({ id }) => id === chosen) })}
+              onChange={(chosen) => change({ closedBy: closers.find(({ id }) => id === chosen) })}
             />
           )}
         </FilterBar>

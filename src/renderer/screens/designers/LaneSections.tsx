@@ -4,7 +4,7 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
-import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { FilterSelect } from "#ui/components/FilterSelect.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { DesignerBoard } from "#ui/db/workshop/designer-board.ts";
@@ -38,14 +38,12 @@ function WithArtisanSection({ model }: Props) {
   const chosen = options.find(({ value }) => value === filters.designerId);
 
   const select = (
-    <FormSelect
+    <FilterSelect
       id="design-artisan-filter"
-      aria-label={t.designFilterArtisan}
-      className="w-64"
-      placeholder={t.filterAll}
+      label={t.designFilterArtisan}
       options={options}
       value={chosen?.value ?? EVERY_ARTISAN}
-      onValueChange={(id) => filter({ designerId: id === EVERY_ARTISAN ? undefined : id })}
+      onChange={(id) => filter({ designerId: id === EVERY_ARTISAN ? undefined : id })}
     />
   );
   return (

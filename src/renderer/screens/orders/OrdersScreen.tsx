@@ -6,7 +6,7 @@ import { ChipGroup } from "#ui/components/ChipGroup.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
-import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { FilterSelect } from "#ui/components/FilterSelect.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { ReceiptNote } from "#ui/features/ticket-lookup/ReceiptNote.tsx";
 import { useScanBox } from "#ui/hooks/useScanBox.ts";
@@ -54,17 +54,12 @@ export function OrdersScreen() {
             />
           )}
           {(takers.length > 1 || filters.takenByIds.length > 0) && (
-            <div className="flex items-center gap-near">
-              <span className="text-xs text-muted-foreground">{t.ordersFilterTakenBy}</span>
-              <FormSelect
-                aria-label={t.ordersFilterTakenBy}
-                className="w-36"
-                placeholder={t.filterAll}
-                options={takers.map(({ id, name }) => ({ value: id, label: name }))}
-                value={filters.takenByIds[0] ?? ""}
-                onValueChange={(id) => model.filterByTaker(id)}
-              />
-            </div>
+            <FilterSelect
+              label={t.ordersFilterTakenBy}
+              options={takers.map(({ id, name }) => ({ value: id, label: name }))}
+              value={filters.takenByIds[0] ?? ""}
+              onChange={(id) => model.filterByTaker(id)}
+            />
           )}
         </FilterBar>
         <div ref={results} aria-live="polite" aria-busy={!model.list} className="grid grid-cols-1 gap-field">

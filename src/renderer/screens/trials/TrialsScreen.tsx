@@ -2,7 +2,7 @@ import { ChipGroup } from "#ui/components/ChipGroup.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
-import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { FilterSelect } from "#ui/components/FilterSelect.tsx";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
@@ -46,13 +46,11 @@ export function TrialsScreen() {
         >
           <FilterSearch {...boxProps} className="w-124" placeholder={t.trialsSearch} hint={t.trialsSearchHint} />
           {options.artisans.length > 0 && (
-            <FormSelect
-              aria-label={t.designFilterArtisan}
-              className="w-44"
-              placeholder={t.filterAll}
+            <FilterSelect
+              label={t.designFilterArtisan}
               options={options.artisans}
               value={filters.artisanId}
-              onValueChange={(artisanId) => filter({ artisanId })}
+              onChange={(artisanId) => filter({ artisanId })}
             />
           )}
         </FilterBar>

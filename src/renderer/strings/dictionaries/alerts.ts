@@ -26,6 +26,7 @@ const en = {
   // What happened
   alGarmentsLateOne: "1 garment is late at {branch}",
   alGarmentsLateOther: "{n} garments are late at {branch}",
+  alGarmentsLateDetailOne: "The oldest is 1 day past its promised day.",
   alGarmentsLateDetail: "The oldest is {days} days past its promised day.",
   alTrialsMissedOne: "1 garment missed its trial at {branch}",
   alTrialsMissedOther: "{n} garments missed their trial at {branch}",
@@ -96,6 +97,7 @@ const fa: Translated<typeof en> = {
 
   alGarmentsLateOne: "1 لباس در {branch} دیر شده است",
   alGarmentsLateOther: "{n} لباس در {branch} دیر شده است",
+  alGarmentsLateDetailOne: "از موعد قدیمی‌ترین آن‌ها 1 روز گذشته است.",
   alGarmentsLateDetail: "از موعد قدیمی‌ترین آن‌ها {days} روز گذشته است.",
   alTrialsMissedOne: "پروی 1 لباس در {branch} انجام نشد",
   alTrialsMissedOther: "پروی {n} لباس در {branch} انجام نشد",
@@ -164,6 +166,7 @@ const ur: Translated<typeof en> = {
 
   alGarmentsLateOne: "{branch} میں 1 لباس لیٹ ہے",
   alGarmentsLateOther: "{branch} میں {n} لباس لیٹ ہیں",
+  alGarmentsLateDetailOne: "سب سے پرانا اپنی وعدے کی تاریخ سے 1 دن پیچھے ہے۔",
   alGarmentsLateDetail: "سب سے پرانا اپنی وعدے کی تاریخ سے {days} دن پیچھے ہے۔",
   alTrialsMissedOne: "{branch} میں 1 لباس کا ٹرائل چھوٹ گیا",
   alTrialsMissedOther: "{branch} میں {n} لباسوں کا ٹرائل چھوٹ گیا",

@@ -8,7 +8,7 @@ import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
-import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { FilterSelect } from "#ui/components/FilterSelect.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { branchPayouts$, type PayoutEntry } from "#ui/db/pay/payouts.ts";
@@ -97,14 +97,12 @@ export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
             countryCode={desk.brand.countryCode}
             zone={zone}
           />
-          <FormSelect
+          <FilterSelect
             id="payouts-artisan-filter"
-            aria-label={t.designFilterArtisan}
-            className="w-48"
-            placeholder={t.filterAll}
+            label={t.designFilterArtisan}
             options={offered.map(({ id, name }) => ({ value: id, label: name }))}
             value={person?.id ?? ""}
-            onValueChange={(chosen) => change({ person: offered.find(({ id }) => id === chosen) })}
+            onChange={(chosen) => change({ person: offered.find(({ id }) => id === chosen) })}
           />
         </FilterBar>
         {!entries ? (
