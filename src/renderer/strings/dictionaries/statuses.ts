@@ -54,7 +54,7 @@ const fa: Translated<typeof en> = {
 
   orderPaymentUnpaid: "پرداخت نشده",
   orderPaymentPartiallyPaid: "بخشی پرداخت شده",
-  orderPaymentPaid: "پرداخت شده",
+  orderPaymentPaid: "تسویه شده",
   paymentMethodCash: "نقد",
   paymentMethodCard: "کارت",
   paymentMethodBankTransfer: "واریز بانکی",
