@@ -27,6 +27,9 @@ test.concurrent.for(["US", "PK"] as const)(
     callForTrials(archive);
     const manager = await Cashier.pairAndSignIn(till, "store_manager");
     const { page } = manager;
+    // The menu would leave such a window to the screen, unless somebody has closed it and wants it back.
+    const menu = page.locator("[data-sidebar=trigger]");
+    if (country === "PK") await menu.click().then(() => menu.click());
     const records = recordsIn(archive);
     const filled = [...dialogScenes(records), ...laterScenes(records)].filter(({ name }) => FILLED.test(name));
 

@@ -71,11 +71,7 @@ export function SidebarContent({ className, ...props }: ComponentProps<"div">) {
     <div
       data-slot="sidebar-content"
       data-sidebar="content"
-      className={cn(
-        "flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto [scrollbar-width:none]",
-        "group-data-[collapsible=icon]/sidebar:overflow-hidden",
-        className,
-      )}
+      className={cn("flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto [scrollbar-width:none]", className)}
       {...props}
     />
   );

@@ -45,7 +45,7 @@ interface LaneProps extends Shared {
 }
 
 /** In a narrow table the artisan's name is under the customer's. */
-const NOT_NARROW = "@max-4xl:hidden";
+const NOT_NARROW = "@max-5xl:hidden";
 
 /** Includes one column for either the status or the actions. */
 const COLUMNS = 5;
@@ -151,7 +151,7 @@ const LaneRow = memo(function LaneRow({ row, facts, workNotes, isGrouped, brand,
       </TableCell>
       <CustomerCell name={order.customerName}>
         {garment.designerName && (
-          <p className="truncate text-xs text-muted-foreground @4xl:hidden">
+          <p className="truncate text-xs text-muted-foreground @5xl:hidden">
             <bdi>{garment.designerName}</bdi>
           </p>
         )}
