@@ -17,11 +17,11 @@ import {
   type Shown,
 } from "#ui/db/acting.ts";
 import { type Changes, patchWithAudit } from "#ui/db/audit.ts";
-import { readRoutedGarment } from "#ui/db/garments/read-garment.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireUsableBin } from "#ui/db/workshop/bins.ts";
+import { readRoutedGarment } from "#ui/db/workshop/read-garment.ts";
 
 /** If somebody has put the garment into another bin since it was shown, it is not there to be shelved. */
 type ShownBin = Shown<Pick<OrderDetail, "shelfId">>;

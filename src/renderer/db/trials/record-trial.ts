@@ -11,13 +11,13 @@ import { toAppError } from "#shared/errors.ts";
 import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { holdsCapability, type Acting } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
-import { readRoutedGarment } from "#ui/db/garments/read-garment.ts";
 import { newId } from "#ui/db/ids.ts";
 import { instantAfterTrials } from "#ui/db/newest-entry.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import { readyAfterTrial, shelveGarment } from "#ui/db/shelves/shelving.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { giveForTrialChanges } from "#ui/db/workshop/assign.ts";
+import { readRoutedGarment } from "#ui/db/workshop/read-garment.ts";
 
 /** Refusals are returned as values, which the dialogs translate. Invalid input and storage failures are thrown. */
 export type TrialResult = { readonly ok: true } | { readonly ok: false; readonly reason: TrialRefusal };

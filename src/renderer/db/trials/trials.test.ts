@@ -5,12 +5,12 @@ import { latestTrialEntry } from "#shared/business/workshop/trials.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
-import { findFinishedSpells } from "#ui/db/garments/read-garment.ts";
 import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import { moveTrialDate, recordTrialChanges, recordTrialDoneHere, recordTrialFits } from "#ui/db/trials/record-trial.ts";
 import { trialsList$ } from "#ui/db/trials/trials-list.ts";
 import { completeStep } from "#ui/db/workshop/finish-step.ts";
+import { findFinishedSpells } from "#ui/db/workshop/read-garment.ts";
 
 const TODAY = "2030-01-10";
 const AWAITING = { status: "returned_from_designer", designerRole: "hand_designer", trialDate: TODAY } as const;

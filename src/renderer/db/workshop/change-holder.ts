@@ -4,17 +4,17 @@ import { requiresDesignerStep } from "#shared/business/workshop/business-line-wo
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { SagaExecution } from "#shared/collections/saga-execution/saga-execution.schema.ts";
 import { requireSaga, type Acting } from "#ui/db/acting.ts";
-import {
-  findFinishedSpells,
-  findOpenSpells,
-  readRoutedGarment,
-  type RoutedGarment,
-} from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import { type FailedRun, failureOf, runSagaWhole } from "#ui/db/sagas/run-at-once.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import {
+  findFinishedSpells,
+  findOpenSpells,
+  readRoutedGarment,
+  type RoutedGarment,
+} from "#ui/db/workshop/read-garment.ts";
 import { holderOf, planReassignDesigner, type ReassignDesignerSagaInput } from "#ui/db/workshop/reassign-plan.ts";
 
 /* What giving a garment and taking it back have in common. */

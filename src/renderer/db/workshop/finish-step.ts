@@ -10,13 +10,6 @@ import { isCuttingRole } from "#shared/constants/roles.ts";
 import { appError } from "#shared/errors.ts";
 import { exceedsMoneyLimit, type Money } from "#shared/utils/money.ts";
 import { changedElsewhere, garmentOf, requireCapability, requireSaga, type Acting, type Shown } from "#ui/db/acting.ts";
-import {
-  findFinishedSpells,
-  findGarment,
-  findOpenSpell,
-  findOpenSpells,
-  readRoutedGarment,
-} from "#ui/db/garments/read-garment.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { instantAfterTrials } from "#ui/db/newest-entry.ts";
 import { refuse } from "#ui/db/refuse.ts";
@@ -24,6 +17,13 @@ import { type FailedRun, failureOf, runSagaWhole } from "#ui/db/sagas/run-at-onc
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireUsableBin } from "#ui/db/workshop/bins.ts";
 import { type CompleteDesignerWorkSagaInput, planCompleteDesignerWork } from "#ui/db/workshop/finish-plan.ts";
+import {
+  findFinishedSpells,
+  findGarment,
+  findOpenSpell,
+  findOpenSpells,
+  readRoutedGarment,
+} from "#ui/db/workshop/read-garment.ts";
 
 export interface CompletionPreview extends Pick<DesignerAssignment, "designerName" | "designerRole"> {
   readonly assignmentId: string;

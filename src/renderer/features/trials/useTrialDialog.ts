@@ -11,13 +11,13 @@ import {
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { findGarment } from "#ui/db/garments/read-garment.ts";
 import {
   type AfterTrial,
   recordTrialChanges,
   recordTrialDoneHere,
   recordTrialFits,
 } from "#ui/db/trials/record-trial.ts";
+import { findGarment } from "#ui/db/workshop/read-garment.ts";
 import { useShelfRack } from "#ui/features/shelves/useShelfRack.ts";
 import { type TrialDialogProps, type TrialOperation, useTrialWrite } from "#ui/features/trials/trial-pieces.tsx";
 import { useOrderView } from "#ui/hooks/orders.ts";

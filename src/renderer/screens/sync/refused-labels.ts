@@ -8,10 +8,10 @@ import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collect
 import { toAppError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { Money } from "#shared/utils/money.ts";
-import { findOpenSpell } from "#ui/db/garments/read-garment.ts";
 import { garmentOfRefused, readHeadOfficeHas } from "#ui/db/outbox/outbox.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { findOpenSpell } from "#ui/db/workshop/read-garment.ts";
 import type { LiveQuery } from "#ui/hooks/live-reads.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import type { StringKey } from "#ui/strings/string-table.ts";

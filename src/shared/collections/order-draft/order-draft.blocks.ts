@@ -207,7 +207,8 @@ const answersProperties = () =>
     entriesBeforeProfile: {
       type: "array",
       items: garmentEntryProperty(),
-      description: "What undoing the profile brings back, possibly nothing at all. Absent: there is nothing to undo.",
+      description:
+        "While this is here, even empty, the profile can be undone: by `fromProfile`, until the first edit by hand.",
     },
   }) as const;
 

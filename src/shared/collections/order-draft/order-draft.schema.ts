@@ -18,7 +18,7 @@ import {
 export const orderDraftSchema = defineSchema({
   title: "order_drafts",
   description: "An order being taken, or set aside. Kept on this terminal alone and deleted once the order is written.",
-  version: 21,
+  version: 22,
   primaryKey: "id",
   type: "object",
   properties: {
