@@ -54,7 +54,7 @@ function BinPicker(props: BinPickerDialogProps) {
   const model = useBinPicker(props);
   const confirmButton = useRef<HTMLButtonElement>(null);
   const unpricedId = useId();
-  const wording = WORDING[target.mode];
+  const wording = WORDING[model.mode];
   return (
     <StepDialog
       isWide

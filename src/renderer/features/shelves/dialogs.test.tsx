@@ -119,7 +119,7 @@ describe("the bin picker", () => {
   test("does not pay the artisan to whom another till passed the garment on meanwhile", async () => {
     const { database, spellsOf, pick } = await openOrder({});
     await assignDesigner(database, "g1", "ali", context);
-    await pick("complete", "g1");
+    await pick("shelve", "g1");
     await untilShown(`ali ${t.shelvesCompleteEarns} 500`);
     await assignDesigner(database, "g1", "bahar", context);
     await press(t.shelvesComplete);
@@ -127,13 +127,13 @@ describe("the bin picker", () => {
     expect((await spellsOf("g1")).map(({ outcome }) => outcome)).toEqual(["reassigned", "in_progress"]);
   });
 
-  test("does not pay the next artisan either when the garment is shelved together with one that is back", async () => {
+  test("shows what an artisan earns also when the first garment is back, and pays nobody else", async () => {
     const { database, spellsOf, pick } = await openOrder(SEWN, {});
     await assignDesigner(database, "g2", "ali", context);
     await pick("shelve", "g1", "g2");
-    await vi.waitUntil(() => isEnabled(buttonWith(t.shelvesShelve)));
+    await untilShown(`ali ${t.shelvesCompleteEarns} 500`);
     await assignDesigner(database, "g2", "bahar", context);
-    await press(t.shelvesShelve);
+    await press(t.shelvesComplete);
     await untilShown(t.errorWriteConflict);
     expect((await spellsOf("g2")).map(({ outcome }) => outcome)).toEqual(["reassigned", "in_progress"]);
   });
@@ -145,7 +145,7 @@ describe("the bin picker", () => {
       SEWN,
     );
     await assignDesigner(database, "g1", "ali", context);
-    await pick("complete", "g1", "g2", "g3");
+    await pick("shelve", "g1", "g2", "g3");
     await untilShown(`ali ${t.shelvesCompleteEarns} 500`);
     await press(t.shelvesComplete);
     await untilShown(t.errorAwaitingTrial);

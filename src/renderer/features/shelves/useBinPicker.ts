@@ -13,7 +13,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 import { completeAndShelveGarment, previewDesignerCompletion } from "#ui/db/workshop/finish-step.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { useBrand } from "#ui/hooks/frame.ts";
-import { useStream } from "#ui/hooks/streams.ts";
+import { useFreshStream, useStream } from "#ui/hooks/streams.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -21,8 +21,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export interface BinPickerTarget {
   /** Garments of one order, in the order in which they are written. */
   readonly rows: readonly GarmentWithOrder[];
-  /** Decides the wording and whether pay is shown. Whether a garment's work is also finished is decided per garment. */
-  readonly mode: "shelve" | "move" | "complete";
+  readonly mode: "shelve" | "move";
 }
 
 interface ShelvedEntry {
@@ -35,8 +34,11 @@ interface ShelvedEntry {
   readonly undoable: boolean;
 }
 
+/** "complete" also finishes the work of the artisan who has the garment. */
+type Act = BinPickerTarget["mode"] | "complete";
+
 export interface ShelvingBatch {
-  readonly mode: BinPickerTarget["mode"];
+  readonly mode: Act;
   readonly entries: readonly ShelvedEntry[];
 }
 
@@ -64,20 +66,25 @@ interface Placement {
 
 export type BinPickerModel = ReturnType<typeof useBinPicker>;
 
-export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress, shelveWith }: BinPickerInputs) {
+export function useBinPicker({ target, rack, onDone, onProgress, shelveWith }: BinPickerInputs) {
   const t = useStrings();
   const { database } = useBoot();
   const context = useActing();
   const workflow = useBrand()?.businessLineWorkflow;
   const write = useWrite("orders");
+  const { rows } = target;
+  const actOn = (row: GarmentWithOrder): Act => (target.mode === "move" ? "move" : shelvingActFor(row, workflow));
+  const finishing = rows.filter((row) => actOn(row) === "complete");
+  const mode: Act = finishing.length > 0 ? "complete" : target.mode;
   const garmentIds = rows.map(({ garment }) => garment.id);
   // A garment that is to be moved must not be offered the bin that it is in.
   const leftBinId = mode === "move" ? rows[0]?.garment.shelfId : undefined;
   const otherBins = rack.bins.filter(({ shelf }) => shelf.id !== leftBinId);
   const plan = usePlan(otherBins, rows[0]?.order.id, garmentIds);
-  // An order that is shelved may also have garments whose artisans have yet to be paid.
-  const openSteps = useStream(previews$, mode !== "move" && garmentIds);
-  const previews = mode === "complete" ? openSteps : undefined;
+  const previews = useFreshStream(
+    previews$,
+    finishing.map(({ garment }) => garment.id),
+  );
   const [choices, setChoices] = useState<Readonly<Record<string, string>>>({});
   const [wantedId, setWantedId] = useState<string>();
   const [entries, setEntries] = useState<readonly ShelvedEntry[]>([]);
@@ -95,12 +102,12 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   const active = unwritten.find(({ garmentId }) => garmentId === wantedId) ?? unwritten[0];
   const isUnpriced = [...(previews?.values() ?? [])].some(({ unpriced }) => unpriced);
   // The user must see the pay before it is recorded.
-  const isPreviewed = mode === "move" || openSteps !== undefined;
-  const isReady = isPreviewed && !isUnpriced && rack.bins.length > 0 && placements.every(({ shelfId }) => shelfId);
+  const isReady =
+    previews !== undefined && !isUnpriced && rack.bins.length > 0 && placements.every(({ shelfId }) => shelfId);
 
   /** Resolves to the sentence of a refusal, if there is one. */
   async function place(
-    act: BinPickerTarget["mode"],
+    act: Act,
     { garment }: GarmentWithOrder,
     shelfId: string,
     context: Acting,
@@ -115,7 +122,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
 
   async function complete(garmentId: string, shelfId: string, context: Acting): Promise<string | undefined> {
     const outcome = await completeAndShelveGarment(database, garmentId, shelfId, context, {
-      seen: openSteps?.get(garmentId),
+      seen: previews?.get(garmentId),
     });
     if (outcome.kind === "completed") return undefined;
     if (outcome.kind !== "needs_attention") return t.shelvesCompleteRolledBack;
@@ -128,7 +135,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
     setRefusal(undefined);
     try {
       for (const { row, shelfId = "", cell } of unwritten) {
-        const act = mode === "move" ? mode : shelvingActFor(row, workflow);
+        const act = actOn(row);
         const refused = await place(act, row, shelfId, context);
         if (refused) {
           setRefusal(refused);
@@ -147,6 +154,7 @@ export function useBinPicker({ target: { rows, mode }, rack, onDone, onProgress,
   }
 
   return {
+    mode,
     placements,
     active,
     previews,

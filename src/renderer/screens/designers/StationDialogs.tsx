@@ -1,4 +1,3 @@
-import { shelvingActFor } from "#shared/business/workshop/shelving.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
 import { useShelfRack } from "#ui/features/shelves/useShelfRack.ts";
@@ -60,12 +59,11 @@ export function StationDialogs({ model, onDone }: StationDialogsProps) {
           onGave={(gave) => done({ work: gave.rows.length > 0 ? gave : act.finished })}
         />
       );
-    case "shelve": {
-      const [first] = act.rows;
-      if (!rack || !first) return null;
+    case "shelve":
+      if (!rack) return null;
       return (
         <BinPickerDialog
-          target={{ rows: act.rows, mode: shelvingActFor(first, workflow) }}
+          target={{ rows: act.rows, mode: "shelve" }}
           rack={rack}
           brand={brand}
           onClose={end}
@@ -73,7 +71,6 @@ export function StationDialogs({ model, onDone }: StationDialogsProps) {
           onDone={(shelving) => done({ shelving })}
         />
       );
-    }
   }
 }
 

@@ -1,12 +1,10 @@
 import { useMemo, useState } from "react";
 import { log } from "#bridge/page/client.ts";
-import { shelvingActFor } from "#shared/business/workshop/shelving.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { takeOffShelf, unshelveGarments } from "#ui/db/shelves/shelving.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import type { BinPickerTarget, ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { useBrand } from "#ui/hooks/frame.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
@@ -21,7 +19,6 @@ export function useShelfActions(onFinished: () => void) {
   const { database } = useBoot();
   const { can } = useSession();
   const context = useActing();
-  const workflow = useBrand()?.businessLineWorkflow;
   const [picking, setPicking] = useState<BinPickerTarget>();
   const [handingOver, setHandingOver] = useState<Order>();
   const [justShelved, setJustShelved] = useState<ShelvingBatch>();
@@ -41,9 +38,7 @@ export function useShelfActions(onFinished: () => void) {
       /** Shelving a garment that is with an artisan also finishes their work. */
       mayPutAway: ({ garment }: GarmentWithOrder) => mayShelve && (garment.status !== "with_designer" || mayFinish),
       mayDeliver,
-      shelve(rows: readonly GarmentWithOrder[]) {
-        if (rows[0]) pick({ rows, mode: shelvingActFor(rows[0], workflow) });
-      },
+      shelve: (rows: readonly GarmentWithOrder[]) => pick({ rows, mode: "shelve" }),
       move: (row: GarmentWithOrder) => pick({ rows: [row], mode: "move" }),
       handOver(order: Order) {
         setJustShelved(undefined);
@@ -57,7 +52,7 @@ export function useShelfActions(onFinished: () => void) {
         );
       },
     };
-  }, [database, context, workflow, mayShelve, mayFinish, mayDeliver]);
+  }, [database, context, mayShelve, mayFinish, mayDeliver]);
 
   return {
     rowActions,
