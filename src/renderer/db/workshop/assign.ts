@@ -26,6 +26,7 @@ import {
   type AssignOutcome,
   changeHolder,
   decisionsOnOpenRedo,
+  isHeldBy,
   requireAssignable,
   type GarmentWork,
 } from "#ui/db/workshop/change-holder.ts";
@@ -164,13 +165,6 @@ function nextTrialRefusal({ garment, order, workflow }: GarmentWork, date: strin
   if (!hasRoom || !canOfferNextTrial(garment, workflow, order.businessLine)) return "at_limit";
   return trialDateProblem(date, promisedDateFor(garment, order));
 }
-
-/** If two tills assigned the garment, it may disagree with its spell. Assigning it again repairs both. */
-const isHeldBy = ({ garment, openSpell, rivalSpells }: GarmentWork, designerId: string): boolean =>
-  rivalSpells.length === 0 &&
-  openSpell?.designerId === designerId &&
-  garment.status === "with_designer" &&
-  garment.designerId === designerId;
 
 const hasMovedOn = (seen: Whereabouts, { garment: { status, designerId } }: GarmentWork): boolean =>
   seen.status !== status || seen.designerId !== designerId;

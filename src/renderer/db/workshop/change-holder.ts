@@ -59,6 +59,16 @@ export async function readGarmentWork(
   return { ...routed, openSpell, rivalSpells, finishedSpells };
 }
 
+/**
+ * Giving the garment to who has it already changes nothing. If two tills assigned it, it may disagree with its spell:
+ * assigning it again then repairs both.
+ */
+export const isHeldBy = ({ garment, openSpell, rivalSpells }: GarmentWork, designerId: string): boolean =>
+  rivalSpells.length === 0 &&
+  openSpell?.designerId === designerId &&
+  garment.status === "with_designer" &&
+  garment.designerId === designerId;
+
 /** Closes the open spell, if there is one, and writes the change. */
 export async function changeHolder(
   database: TillDatabase,

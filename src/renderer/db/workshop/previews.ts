@@ -10,7 +10,7 @@ import type { Acting } from "#ui/db/acting.ts";
 import { correctionsOnStep } from "#ui/db/pay/corrections.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { requireArtisan, resolveTerms } from "#ui/db/workshop/artisans.ts";
-import { requireAssignable } from "#ui/db/workshop/change-holder.ts";
+import { isHeldBy, requireAssignable } from "#ui/db/workshop/change-holder.ts";
 import { assignmentKindFor, type Fault, faultToFix } from "#ui/db/workshop/resolve-assignment.ts";
 import { readWorkNotes } from "#ui/db/workshop/work-notes.ts";
 
@@ -19,6 +19,8 @@ export interface AssignmentPreview {
   readonly detailNumber: number;
   readonly lineTotal: Money;
   readonly quantity: number;
+  /** The artisan has the garment already, and keeps it on the terms that it was given on. */
+  readonly isHeld?: true;
   readonly terms?: SpellPayTerms;
   /** Why there are no terms. */
   readonly termsProblem?: { readonly field: string; readonly constraint: string };
@@ -61,6 +63,7 @@ export async function previewAssignment(
     quantity: garment.quantity,
     ...(openSpell && { currentDesignerName: openSpell.designerName }),
   };
+  if (isHeldBy(work, designerId)) return { ...line, isHeld: true };
   try {
     const kind = assignmentKindFor(work, designerId, recut);
     const terms = await resolveTerms(database, { kind, artisan, garment }, context, oneOff);

@@ -1,5 +1,6 @@
 import CircleCheck from "lucide-react/icons/circle-check";
 import ClockAlert from "lucide-react/icons/clock-alert";
+import Info from "lucide-react/icons/info";
 import Zap from "lucide-react/icons/zap";
 import type { ComponentProps, ReactNode } from "react";
 import { Link } from "react-router";
@@ -130,15 +131,21 @@ export const HandBackReasons = ({ reasons }: { readonly reasons: readonly string
 
 interface DoneNoticeProps {
   readonly onDismiss: () => void;
+  /** It turned out that there was nothing to do. */
+  readonly isUnchanged?: boolean;
   /** Buttons before the one that dismisses the notice, such as an undo. */
   readonly actions?: ReactNode;
   readonly children: ReactNode;
 }
 
 /** Says what was just done, until it is dismissed. */
-export const DoneNotice = ({ onDismiss, actions, children }: DoneNoticeProps) => (
-  <Alert variant="success" role="status" className="items-center py-tight [&>svg]:row-span-1 [&>svg]:mt-0">
-    <CircleCheck />
+export const DoneNotice = ({ onDismiss, isUnchanged = false, actions, children }: DoneNoticeProps) => (
+  <Alert
+    variant={isUnchanged ? "info" : "success"}
+    role="status"
+    className="items-center py-tight [&>svg]:row-span-1 [&>svg]:mt-0"
+  >
+    {isUnchanged ? <Info /> : <CircleCheck />}
     <div className="flex items-center gap-near">
       <div className="min-w-0 flex-1">{children}</div>
       {actions}

@@ -29,7 +29,7 @@ const CONFIRMATIONS = {
 function JustGaveNotice({ batch, onDismiss }: Dismissible & { readonly batch: WorkBatch }) {
   const t = useStrings();
   return (
-    <DoneNotice onDismiss={onDismiss}>
+    <DoneNotice onDismiss={onDismiss} isUnchanged={batch.rows.length === 0}>
       <p>
         {batch.rows.length > 0 && t[CONFIRMATIONS[batch.kind]]} <bdi className="font-title">{batch.artisanName}</bdi>
         {batch.rows.length > 0 && (

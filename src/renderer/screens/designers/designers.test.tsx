@@ -7,6 +7,7 @@ import { assignDesigner } from "#ui/db/workshop/assign.ts";
 import { completeStep } from "#ui/db/workshop/finish-step.ts";
 import { DesignScreen } from "#ui/screens/designers/DesignScreen.tsx";
 import { buttonNamed, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
+import { fill } from "#ui/strings/fill.ts";
 
 const { brandId, storeId, user } = WORKSHOP_CONTEXT;
 
@@ -88,14 +89,17 @@ test("a ticket whose garments are with another artisan than the chosen one is sa
   await untilShown("T1-0001-2");
 });
 
-test("giving a garment to the artisan who has it already says that it stayed as it was", async () => {
+test("giving a garment to the artisan who has it already says that it stays as it is, before and after", async () => {
   const { spellsOf } = await show();
   await pressButton(`${t.designReassign} T1-0001-2`);
   await vi.waitFor(() => expect(dialogText()).toContain("bahar"));
   await pressButton("ali");
+  await vi.waitFor(() => expect(dialogText()).toContain(fill(t.designHeldNotice, { name: "ali" })));
+  expect(dialogText()).not.toContain("500");
   await pressButton(t.designConfirmGive);
   await untilShown(t.designAlreadyTheirs);
   expect(document.body.textContent).not.toContain(t.designGaveConfirmation);
+  expect(document.querySelector("[role=status] .lucide-circle-check")).toBeNull();
   expect(await spellsOf("dress2")).toHaveLength(1);
 });
 

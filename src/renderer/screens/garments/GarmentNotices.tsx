@@ -8,7 +8,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export function GarmentNotices({ actions }: { readonly actions: GarmentActions }) {
   const t = useStrings();
-  const { sent, pulled, gaveTo } = actions.notices;
+  const { sent, pulled, gave } = actions.notices;
   const { notify, undoSend } = actions.ofRows;
   return (
     <NoticeArea>
@@ -31,9 +31,10 @@ export function GarmentNotices({ actions }: { readonly actions: GarmentActions }
           <OrderNumber order={pulled.order} garment={pulled.garment} className="font-title" />
         </DoneNotice>
       )}
-      {gaveTo !== undefined && (
-        <DoneNotice onDismiss={() => notify({ gaveTo: undefined })}>
-          {t.garmentsGaveConfirmation} <bdi className="font-title">{gaveTo}</bdi>
+      {gave && (
+        <DoneNotice isUnchanged={gave.rows.length === 0} onDismiss={() => notify({ gave: undefined })}>
+          {gave.rows.length > 0 && t.garmentsGaveConfirmation} <bdi className="font-title">{gave.artisanName}</bdi>
+          {gave.skipped > 0 && <p className="text-xs text-muted-foreground">{t.designAlreadyTheirs}</p>}
         </DoneNotice>
       )}
       <OldTickets />

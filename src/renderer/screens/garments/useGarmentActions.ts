@@ -15,7 +15,7 @@ type OpenDialog =
 interface Notices {
   readonly sent?: GarmentWithOrder | undefined;
   readonly pulled?: GarmentWithOrder | undefined;
-  readonly gaveTo?: string | undefined;
+  readonly gave?: WorkBatch | undefined;
 }
 
 export type GarmentActions = ReturnType<typeof useGarmentActions>;
@@ -78,10 +78,10 @@ export function useGarmentActions() {
       close();
       ofRows.notify({ sent: row, ...(notices.pulled?.garment.id === row.garment.id && { pulled: undefined }) });
     },
-    onGave({ rows, artisanName }: WorkBatch) {
+    onGave(gave: WorkBatch) {
       close();
       clearSelection();
-      if (rows.length > 0) ofRows.notify({ gaveTo: artisanName });
+      ofRows.notify({ gave });
     },
   };
 }

@@ -42,6 +42,9 @@ const en = {
   // What they will earn
   designEarnsHeading: "What they will earn",
   designNoCommission: "Nothing is paid for this garment on its own.",
+  designHeldNotice:
+    "{name} already has this garment, and the pay stays as agreed. To change it, take the garment back and give it out again.",
+  designHeldTag: "already has it",
   designTotalCommission: "Total",
   designRateLabel: "share",
   designPerPieceWord: "per piece",
@@ -126,6 +129,9 @@ const fa: Translated<typeof en> = {
 
   designEarnsHeading: "دستمزد این کار",
   designNoCommission: "برای این لباس دستمزد جداگانه‌ای پرداخت نمی‌شود.",
+  designHeldNotice:
+    "این لباس همین حالا نزد {name} است و دستمزدش همان می‌ماند که توافق شده. برای تغییر آن، لباس را پس بگیرید و دوباره بسپارید.",
+  designHeldTag: "همین حالا نزد اوست",
   designTotalCommission: "جمع",
   designRateLabel: "سهم",
   designPerPieceWord: "برای هر تکه",
@@ -210,6 +216,9 @@ const ur: Translated<typeof en> = {
 
   designEarnsHeading: "اس کام کی اجرت",
   designNoCommission: "اس لباس کی الگ سے کوئی اجرت نہیں۔",
+  designHeldNotice:
+    "یہ لباس پہلے ہی {name} کے پاس ہے اور اجرت وہی رہے گی جو طے ہوئی تھی۔ اسے بدلنے کے لیے لباس واپس لیں اور دوبارہ دیں۔",
+  designHeldTag: "پہلے ہی اسی کے پاس",
   designTotalCommission: "کل",
   designRateLabel: "حصہ",
   designPerPieceWord: "فی عدد",

@@ -51,7 +51,7 @@ const en = {
   designTookBackConfirmation: "Taken back from",
   designFinishedStepConfirmation: "Finished by",
   designFinishedFindIt: "You will find it on the Garments page, back from the artisan.",
-  designAlreadyTheirs: "What this artisan already held was left as it was.",
+  designAlreadyTheirs: "What this artisan already held was left as it was, and so was the pay for it.",
   designFinishedConfirmation: "Completed and shelved",
   designFinishedShareStands: "The artisan’s pay stands, even if the garment is taken off the shelf.",
 
@@ -172,7 +172,7 @@ const fa: Translated<typeof en> = {
   designTookBackConfirmation: "پس گرفته شد از",
   designFinishedStepConfirmation: "پایان کار:",
   designFinishedFindIt: "آن را در صفحهٔ «لباس‌ها»، میان برگشته‌ها از استادکار، پیدا می‌کنید.",
-  designAlreadyTheirs: "آنچه از پیش نزد همین استادکار بود دست نخورد.",
+  designAlreadyTheirs: "آنچه از پیش نزد همین استادکار بود و دستمزدش دست نخورد.",
   designFinishedConfirmation: "تمام شد و در قفسه رفت",
   designFinishedShareStands: "دستمزد استادکار سر جایش می‌ماند، حتی اگر لباس از قفسه برداشته شود.",
 
@@ -289,7 +289,7 @@ const ur: Translated<typeof en> = {
   designTookBackConfirmation: "واپس لے لیا گیا:",
   designFinishedStepConfirmation: "کام مکمل کیا:",
   designFinishedFindIt: "یہ ”لباس“ کے صفحے پر، کاریگر سے واپس آئے لباسوں میں ملے گا۔",
-  designAlreadyTheirs: "جو لباس پہلے ہی اس کاریگر کے پاس تھے وہ ویسے ہی رہے۔",
+  designAlreadyTheirs: "جو لباس پہلے ہی اس کاریگر کے پاس تھے وہ اور ان کی اجرت ویسے ہی رہے۔",
   designFinishedConfirmation: "مکمل ہو کر شیلف پر رکھ دیا گیا",
   designFinishedShareStands: "لباس شیلف سے اتار لیا جائے تب بھی کاریگر کی اجرت برقرار رہتی ہے۔",
 

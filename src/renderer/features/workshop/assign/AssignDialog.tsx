@@ -110,7 +110,10 @@ function Choosing({ model }: Props) {
   return (
     <div className="grid gap-group">
       {target.mode === "reassign" && target.rows[0]?.garment.designerName && (
-        <p>{offer.kind === "cutting" ? t.designOutgoingEarnsNothingMaster : t.designOutgoingEarnsNothing}</p>
+        // Keeps its place, so that the artisans stay where they are when one is pressed.
+        <p className={cn(model.pay.isHeld && "invisible")}>
+          {offer.kind === "cutting" ? t.designOutgoingEarnsNothingMaster : t.designOutgoingEarnsNothing}
+        </p>
       )}
       {model.asksForFault && (
         <WorkNoteField
@@ -140,12 +143,13 @@ function Paying({ model }: Props) {
   const t = useStrings();
   const { artisan, pay, currencyCode, faultyStep, isSaving, maySetRate } = model;
   if (!artisan || !pay.mode || !currencyCode) return null;
+  const { name } = artisan;
+  if (pay.isHeld) return <NothingToAgree text={fill(t.designHeldNotice, { name })} />;
   if (model.isFix) {
-    const { name } = artisan;
     const hint = worthOf(faultyStep) > 0 && fill(t.faultBonusHint, { name });
-    return <Unpaid text={t.designFaultFixNotice} hint={hint} />;
+    return <NothingToAgree text={t.designFaultFixNotice} hint={hint} />;
   }
-  if (model.isTrialChange) return <Unpaid text={t.trialUnpaid} />;
+  if (model.isTrialChange) return <NothingToAgree text={t.trialUnpaid} />;
   return (
     <div className="grid gap-group">
       {pay.garments.length > 0 && (
@@ -180,7 +184,7 @@ function Paying({ model }: Props) {
   );
 }
 
-const Unpaid = ({ text, hint }: { readonly text: string; readonly hint?: string | false }) => (
+const NothingToAgree = ({ text, hint }: { readonly text: string; readonly hint?: string | false }) => (
   <Panel isBoxed heading={useStrings().designEarnsHeading}>
     <p>{text}</p>
     {hint && <Caption>{hint}</Caption>}

@@ -25,12 +25,13 @@ export function EarningsPreview({
   return (
     <div aria-busy={!fresh} className={cn("border-t pt-near", !fresh && "opacity-62")}>
       <Rows>
-        {lines.map(({ garmentId, terms, quantity, earning }, at) => (
+        {lines.map(({ garmentId, isHeld, terms, quantity, earning }, at) => (
           <Row
             key={garmentId}
             label={
               <>
                 <Latin className="text-foreground">{garments[at]?.number}</Latin>
+                {isHeld && ` · ${t.designHeldTag}`}
                 {terms && " · "}
                 {terms && <TermsText terms={terms} quantity={quantity} />}
               </>
@@ -38,7 +39,7 @@ export function EarningsPreview({
             value={earning && <MoneyText money={earning} />}
           />
         ))}
-        {earnings.length === lines.length && (
+        {earnings.length === lines.filter(({ isHeld }) => !isHeld).length && (
           <Row strong label={t.designTotalCommission} value={<MoneyText money={sumMoney(earnings, currencyCode)} />} />
         )}
       </Rows>

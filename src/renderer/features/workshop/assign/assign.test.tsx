@@ -105,14 +105,15 @@ test("a batch is assigned at a rate typed in Persian digits, and skips a garment
   const onGave = await open(["dress", "skirt"]);
   await pick("ali");
   expect(offered()).toEqual(["ali", "bahar", "dara"]);
-  await shows("1,500");
+  await shows(t.designHeldTag);
+  await shows("1,000");
   await press("label", t.designOneOffToggleBatch);
   for (const bad of ["half", "101"]) {
     await type(bad);
     await isBlockedBy(t.designRateInvalid);
   }
   await type("۱۲٫۵");
-  await shows("375");
+  await shows("250");
   await confirm();
   await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
   expect(onGave.mock.lastCall).toMatchObject([

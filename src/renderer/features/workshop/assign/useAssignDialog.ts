@@ -72,7 +72,8 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
   const payChoice = payChoiceOf(redoForm, isRedo ? worthOf(fault?.step) : 0, mayCorrect);
 
   function termsObstacle(): StringKey | undefined {
-    if (pay.mode && !isFix && !isTrialChange) return rateObstacle(payForm, pay.mode, maySetRate, pay.fresh);
+    if (pay.mode && !isFix && !isTrialChange && !pay.isHeld)
+      return rateObstacle(payForm, pay.mode, maySetRate, pay.fresh);
     return pay.fresh === "failed" ? "designPreviewFailed" : undefined;
   }
   const blocks: readonly (StringKey | false | undefined)[] = [

@@ -72,12 +72,17 @@ export function usePayTerms(
   const key = JSON.stringify([artisan?.id, oneOffs, garments]);
   const last = useKeyedResult(key, artisan && context && (() => preview(artisan.id, context)));
   const answer = artisan && last?.value.artisanId === artisan.id ? last.value.answer : undefined;
+  const lines = answer === "failed" ? undefined : answer;
   return {
     mode,
+    /** The artisan has all of it already, so that nothing about the pay can be agreed here. */
+    isHeld: lines
+      ? lines.every((line) => line.isHeld)
+      : rows.every(({ garment }) => garment.status === "with_designer" && garment.designerId === artisan?.id),
     garments,
     oneOffs,
     /** The last preview for this artisan, perhaps of earlier terms. */
-    lines: answer === "failed" ? undefined : answer,
+    lines,
     fresh: last?.isFresh ? answer : undefined,
   };
 }
