@@ -8,6 +8,9 @@ const refused = (constraint: string) => appError("VALIDATION_FAILED", "…", { c
 
 it.each([
   ["a rule that a person broke", refused("with_designer"), t.errorHeldByDesigner],
+  ["a garment that has been handed over meanwhile", refused("delivered"), t.errorGarmentLeftTheShop],
+  ["a garment that has come back meanwhile", refused("returned_from_designer"), t.errorGarmentNotPending],
+  ["a garment that has become ready meanwhile", refused("ready_for_delivery"), t.errorGarmentNotPending],
   ["a rule without a sentence", refused("too_small"), t.errorValidationFailed],
   ["a rule named like a member of every object", refused("constructor"), t.errorValidationFailed],
   ["a rule beside another code", appError("WRITE_CONFLICT", "…", { constraint: "after_ready" }), t.errorWriteConflict],

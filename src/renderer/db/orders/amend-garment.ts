@@ -109,10 +109,11 @@ export async function amendGarment(
 
   return database.write(BOOKS_AND_DESIGNS, function* (books): Steps<AmendOutcome> {
     const garment = requireGarment(yield* books.order_details.get(garmentId), garmentId);
-    refuseByStatus(garment, edit);
+    refuseByStatus(garment, edit.intent);
     const order = requireOrder(yield* books.orders.get(garment.orderId), garment.orderId);
     refuseIfCancelled(order);
     if (seen && !sameRecord(seen, recordOfGarment(garment))) throw changedElsewhere("order_details", garmentId);
+    if (edit.intent === "sizing") refuseUnlessSizingOnly(garment, entries);
 
     const composed = composeAmendment(edit, garment, { ...context, businessLine: order.businessLine });
     const { appliedAttributes, unitAmount, tier: pricingTier } = composed;
@@ -276,26 +277,27 @@ export async function setGarmentCloth(
   return SAVED;
 }
 
-function refuseByStatus(garment: OrderDetail, { intent, entries }: GarmentEdit): void {
-  const { status, appliedAttributes } = garment;
+function refuseByStatus(garment: OrderDetail, intent: GarmentEdit["intent"]): void {
   if (intent !== "sizing") {
     if (canEditOrderDetail(garment)) return;
     refuse("status", "not_pending", "Work has already started on this garment, so it can no longer be changed.");
   }
-  if (!canSizeOrderDetail(status)) {
+  if (!canSizeOrderDetail(garment.status)) {
     refuse(
       "status",
       "left_the_shop",
       "This garment has been handed over or cancelled, so its measurements can no longer be recorded.",
     );
   }
-  if (!isSizingOnlyChange(appliedAttributes, entries)) {
-    refuse(
-      "appliedAttributes",
-      "sizing_only",
-      "A sizing edit may change measurements only, and this one changes what the garment is.",
-    );
-  }
+}
+
+function refuseUnlessSizingOnly({ appliedAttributes }: OrderDetail, entries: GarmentEdit["entries"]): void {
+  if (isSizingOnlyChange(appliedAttributes, entries)) return;
+  refuse(
+    "appliedAttributes",
+    "sizing_only",
+    "A sizing edit may change measurements only, and this one changes what the garment is.",
+  );
 }
 
 /** An artisan's pay is based on the garment's price from the moment work starts. */

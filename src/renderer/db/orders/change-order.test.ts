@@ -139,6 +139,14 @@ describe("amending a garment", () => {
     });
   });
 
+  test("sizes are not recorded for answers that another till has changed, and that is what the refusal says", async () => {
+    const { database, context, first, change, garment } = await openOrder(undefined);
+    const seen = recordOfGarment(await garment(first));
+    await change(first, { appliedAttributes: [] });
+    const sizing = { ...shirt(104), intent: "sizing" } as const;
+    expect(await refusalOf(amendGarment(database, first, sizing, context, { seen }))).toBe("WRITE_CONFLICT");
+  });
+
   test("no change takes the total over what a receipt can hold, and an order that is over it can shrink", async () => {
     const { database, context, first, change, total } = await openOrder(undefined);
     const applied = (await database.order_details.get(first))!.appliedAttributes;

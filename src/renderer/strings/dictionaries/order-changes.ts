@@ -32,8 +32,7 @@ export const orderChanges = dictionary({
     errorOrderTotalTooLarge:
       "With this change the order’s total is too large to record. Check the quantity and prices.",
     errorGarmentNotPending: "Work has already started on this garment, so it can no longer be changed.",
-    errorGarmentLeftTheShop:
-      "This garment has been handed over or cancelled, so its measurements can no longer be recorded.",
+    errorGarmentLeftTheShop: "This garment has been handed over or cancelled, so it can no longer be changed.",
     errorNothingCancellable:
       "Every garment of this order has been handed over or cancelled. Nothing is left to cancel.",
     goodsCancelStockNote: "The goods of this order go back into this branch’s stock.",
@@ -83,7 +82,7 @@ export const orderChanges = dictionary({
     errorAlreadyCancelled: "این مورد لغو شده و دیگر نمی‌توان آن را تغییر داد.",
     errorOrderTotalTooLarge: "با این تغییر، جمع سفارش بیش از حدی می‌شود که بتوان ثبت کرد. تعداد و قیمت‌ها را بررسی کنید.",
     errorGarmentNotPending: "کار روی این لباس آغاز شده و دیگر نمی‌توان آن را تغییر داد.",
-    errorGarmentLeftTheShop: "این لباس تحویل داده یا لغو شده و دیگر نمی‌توان اندازه‌هایش را ثبت کرد.",
+    errorGarmentLeftTheShop: "این لباس تحویل داده یا لغو شده و دیگر نمی‌توان آن را تغییر داد.",
     errorNothingCancellable: "همهٔ لباس‌های این سفارش تحویل داده یا لغو شده‌اند. چیزی برای لغو نمانده است.",
     goodsCancelStockNote: "کالاهای این سفارش به موجودی این شعبه برمی‌گردند.",
     goodsCancelledStockNote: "کالاها به موجودی برگشتند.",
@@ -133,7 +132,7 @@ export const orderChanges = dictionary({
     errorOrderTotalTooLarge:
       "اس تبدیلی سے آرڈر کی کل رقم اتنی بڑھ جاتی ہے کہ درج نہیں ہو سکتی۔ تعداد اور قیمتیں دیکھ لیں۔",
     errorGarmentNotPending: "اس لباس پر کام شروع ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
-    errorGarmentLeftTheShop: "یہ لباس حوالے یا منسوخ ہو چکا ہے، اس لیے اب اس کے ناپ درج نہیں ہو سکتے۔",
+    errorGarmentLeftTheShop: "یہ لباس حوالے یا منسوخ ہو چکا ہے، اس لیے اب اسے بدلا نہیں جا سکتا۔",
     errorNothingCancellable: "اس آرڈر کے تمام لباس حوالے یا منسوخ ہو چکے ہیں۔ منسوخ کرنے کو کچھ باقی نہیں۔",
     goodsCancelStockNote: "اس آرڈر کا سامان اس برانچ کے اسٹاک میں واپس جائے گا۔",
     goodsCancelledStockNote: "سامان اسٹاک میں واپس آ گیا۔",
@@ -158,6 +157,9 @@ export const orderChanges = dictionary({
     total_too_large: "errorOrderTotalTooLarge",
     not_pending: "errorGarmentNotPending",
     left_the_shop: "errorGarmentLeftTheShop",
+    delivered: "errorGarmentLeftTheShop",
+    returned_from_designer: "errorGarmentNotPending",
+    ready_for_delivery: "errorGarmentNotPending",
     nothing_cancellable: "errorNothingCancellable",
   },
 });

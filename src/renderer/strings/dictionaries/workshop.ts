@@ -38,7 +38,7 @@ const en = {
   errorFaultFixSameArtisan: "A finished garment goes back only to the tailor who made it, to put right their own work.",
   errorNoPoolOnCuttingLine:
     "Work that starts with cutting goes to a cutter and then to a tailor, never to the digital designers.",
-  errorHeldByDesigner: "An artisan has this garment. Take it back on the Designers page first, then cancel.",
+  errorHeldByDesigner: "An artisan has this garment. Take it back on the Designers page first.",
   errorNotWithDesigner:
     "This garment is not with that artisan, or two tills gave it to different people. Look at it again; if it is in work, give it to whoever has it, then finish it.",
   errorNotAssignable: "This garment cannot go to an artisan from where it is now.",
@@ -91,7 +91,7 @@ const fa: Translated<typeof en> = {
   errorFinishedGoesToShelf: "این لباس تمام شده است و جای بعدی‌اش قفسه است.",
   errorFaultFixSameArtisan: "لباس تمام‌شده فقط به همان خیاطی برمی‌گردد که آن را دوخته، تا کار خودش را درست کند.",
   errorNoPoolOnCuttingLine: "کاری که با برش شروع می‌شود به برش‌کار و سپس به خیاط داده می‌شود، نه به طراحان دیجیتال.",
-  errorHeldByDesigner: "این لباس نزد استادکار است. اول در صفحهٔ «استادکاران» آن را پس بگیرید، بعد لغو کنید.",
+  errorHeldByDesigner: "این لباس نزد استادکار است. اول آن را در صفحهٔ «استادکاران» پس بگیرید.",
   errorNotWithDesigner:
     "این لباس نزد این شخص نیست، یا دو صندوق آن را به دو نفر داده‌اند. دوباره نگاه کنید؛ اگر در دست کار است، آن را به همان کسی که دستش است بدهید و بعد تمام کنید.",
   errorNotAssignable: "این لباس را در وضعیت فعلی نمی‌شود به کسی سپرد.",
@@ -140,7 +140,7 @@ const ur: Translated<typeof en> = {
   errorFinishedGoesToShelf: "یہ لباس مکمل ہے۔ اب اس کی جگہ شیلف ہے۔",
   errorFaultFixSameArtisan: "مکمل لباس صرف اسی درزی کو واپس جاتا ہے جس نے اسے سیا، تاکہ وہ اپنا کام درست کرے۔",
   errorNoPoolOnCuttingLine: "جو کام کٹائی سے شروع ہو وہ کٹنگ ماسٹر اور پھر درزی کو جاتا ہے، ڈیجیٹل ڈیزائنروں کو نہیں۔",
-  errorHeldByDesigner: "یہ لباس کاریگر کے پاس ہے۔ پہلے ”کاریگر“ کے صفحے پر اسے واپس لیں، پھر منسوخ کریں۔",
+  errorHeldByDesigner: "یہ لباس کاریگر کے پاس ہے۔ پہلے ”کاریگر“ کے صفحے پر اسے واپس لیں۔",
   errorNotWithDesigner:
     "یہ لباس اس کاریگر کے پاس نہیں، یا دو ٹرمینلوں نے اسے الگ الگ لوگوں کو دیا ہے۔ دوبارہ دیکھیں؛ کام جاری ہو تو جس کے پاس ہے اسی کو دیں، پھر مکمل کریں۔",
   errorNotAssignable: "یہ لباس اپنی موجودہ حالت میں کسی کاریگر کو نہیں دیا جا سکتا۔",
