@@ -214,11 +214,9 @@ describe("a faulty garment", () => {
     await give("suit", "bahar", redo(500));
     await give("suit", "third");
   }
+  const redos = async () => [...(await firstValueFrom(stepRedos$(shop.database, ["suit"]))).values()].flat();
   /** Who redid Ali's step, by the artisans' record. */
-  const redoneBy = async () =>
-    [...(await firstValueFrom(stepRedos$(shop.database, ["suit"]))).values()]
-      .flat()
-      .map(({ designerId }) => designerId);
+  const redoneBy = async () => (await redos()).map(({ designerName }) => designerName);
 
   test.each([
     [300, { type: "deduction", amount: { amount: 300 } }],
@@ -282,11 +280,11 @@ describe("a faulty garment", () => {
     expect(await redoneBy()).toEqual(["third"]);
   });
 
-  test("a redo that is passed on keeps its reason, and the first artisan's pay is decided once", async () => {
+  test("a redo that is passed on keeps its reason, names who finished it, and is decided about once", async () => {
     await passRedoOn();
     await finish("suit");
-    expect(await redoneBy()).toEqual(["bahar"]);
     const [, sewn, passedOn, redone] = await shop.spellsOf("suit");
+    expect(await redos()).toMatchObject([{ id: passedOn?.id, designerId: "third", designerName: "third" }]);
     expect(redone).toMatchObject({ redoOfAssignmentId: sewn?.id, redoReason: "left" });
     expect(await shop.corrections()).toMatchObject([{ redoAssignmentId: passedOn?.id, amount: { amount: 500 } }]);
   });

@@ -44,26 +44,27 @@ export function earnedBySpells(
 /**
  * Of one garment's spells, those in which somebody else redid a step, or is redoing it. Left out is a redo that was taken
  * back, or that came back to the step's own artisan, also after being passed on: it leaves no pay to decide. A redo that was
- * passed on counts once, as the spell that began it: the decision about the first artisan's pay names that one.
+ * passed on counts once, as the spell that began it, because the decision about the first artisan's pay names that one. Its
+ * artisan is then whoever had it last.
  */
 export function redosByOthers<Spell extends RedoneSpell>(garmentSpells: readonly Spell[]): Spell[] {
   const inOrder = garmentSpells.toSorted(
     (a, b) => compareInstants(a.assignedAt, b.assignedAt) || (a.id < b.id ? -1 : 1),
   );
-  return inOrder.filter((redo, at) => {
-    if (!redo.redoOfAssignmentId) return false;
+  return inOrder.flatMap((redo, at) => {
+    if (!redo.redoOfAssignmentId) return [];
     const before = inOrder[at - 1];
-    if (before?.outcome === "reassigned" && before.redoOfAssignmentId === redo.redoOfAssignmentId) return false;
+    if (before?.outcome === "reassigned" && before.redoOfAssignmentId === redo.redoOfAssignmentId) return [];
     const step = garmentSpells.find(({ id }) => id === redo.redoOfAssignmentId);
-    const { outcome, designerId } =
+    const { outcome, designerId, designerName } =
       inOrder.slice(at).find((spell) => spell.outcome !== "reassigned" || spell.faultFix) ?? redo;
-    return outcome !== "cancelled" && designerId !== step?.designerId;
+    return outcome === "cancelled" || designerId === step?.designerId ? [] : { ...redo, designerId, designerName };
   });
 }
 
 type RedoneSpell = Pick<
   DesignerAssignment,
-  "id" | "designerId" | "assignedAt" | "outcome" | "redoOfAssignmentId" | "faultFix"
+  "id" | "designerId" | "designerName" | "assignedAt" | "outcome" | "redoOfAssignmentId" | "faultFix"
 >;
 
 /** Whether somebody else redid a paid step, and no manager has yet decided about its pay. */
