@@ -1,5 +1,8 @@
 import type { PrintDocument, PrintJob } from "#bridge/print-job.ts";
 import { FBR_NUMBER, samplePapers, TRACKING } from "#bridge/testing/sample-papers.ts";
+import { garment } from "#shared/business/testing/documents.ts";
+import { composeGarmentTicket } from "#ui/papers/order-jobs.ts";
+import { contextOf } from "#ui/papers/testing/contexts.ts";
 
 interface PaperCase {
   readonly name: string;
@@ -15,6 +18,32 @@ type Paper = keyof typeof SIZES;
 const [ORDER, GARMENT] = ["CODE-128:T3-0046", "CODE-128:T3-0046-2"];
 const [TRACK, FBR, EAN] = [`QR-Code:${TRACKING}`, `QR-Code:${FBR_NUMBER}`, "EAN-13:6260000000019"];
 const times = <T>(count: number, value: T): T[] => Array.from({ length: count }, () => value);
+
+/** Fourteen answers, one of which names the design, its codes, and the boxes for the print size. */
+function fullPatternTicket(language: PrintJob["language"]): PrintDocument {
+  const { heading, rows, footer } = samplePapers(language).workTicket;
+  const appliedAttributes = times(7, rows.slice(0, 2))
+    .flat()
+    .map(({ label = "", values }, ordinal) => {
+      const answer = {
+        fieldId: `field${ordinal}`,
+        inputType: "TEXT" as const,
+        ordinal: 0,
+        textValue: values.join(" "),
+      };
+      return { groupId: `group${ordinal}`, groupLabel: label, ordinal, showOnCustomerReceipt: false, fields: [answer] };
+    });
+  const boxes = ["W", "H", "Pw", "Ph"].map((label) => ({ id: label, label }));
+  const order = contextOf({
+    language,
+    order: { businessLine: "tappe" },
+    garments: [garment(2, 4750, { appliedAttributes })],
+    gridGroups: new Map([["size", { businessLine: "tappe", label: "Print size", ordinal: 14, fields: boxes }]]),
+    embroidery: new Map([["g2", { design: rows[0]!.values[0]!, codes: times(11, "203K") }]]),
+  });
+  const [ticket] = composeGarmentTicket(order, "g2")!.documents;
+  return { ...ticket, heading, footer } as PrintDocument;
+}
 
 /** Every kind of document on every paper that it can have, then the papers that are hardest to lay out. */
 export function paperCases(language: PrintJob["language"]): PaperCase[] {
@@ -72,13 +101,6 @@ export function paperCases(language: PrintJob["language"]): PaperCase[] {
     windowNote: "The new piece may be returned within 7 days.",
     fiscal: { ...fiscal, kind: "credit", standing: { state: "offline" }, refs: [FBR_NUMBER] },
   } satisfies PrintDocument;
-  const size = ["W", "H", "Pw", "Ph"].map((label) => ({ label, value: label === "W" ? "42" : "" }));
-  const fullPattern = {
-    ...label,
-    businessLine: "tappe",
-    rows: [...times(7, workTicket.rows.slice(0, 2)).flat(), { label: "Print size", values: [], grid: size }],
-    notes: undefined,
-  } satisfies PrintDocument;
   const fullTag = { ...productTag, brandName: "Gulberg", label: "Hand made", taxNote: "Price includes sales tax" };
   const { barcode, kind, paper, price } = productTag;
   const longName = { kind, paper, barcode, price, count: 1, productName: crowded.heading.storeName.repeat(3) };
@@ -131,7 +153,7 @@ export function paperCases(language: PrintJob["language"]): PaperCase[] {
     on("a6", "long numbers", [longReceipt, longTicket], [`CODE-128:${LONG}`, TRACK], [`CODE-128:${LONG}`]),
     on("roll80", "long number", [longReceipt], [`CODE-128:${LONG}`, TRACK]),
     on("label50", "long number", [{ ...longTicket, businessLine: "sareeg" }], ...times(3, [`CODE-128:${LONG}`])),
-    on("a6", "full pattern ticket", [fullPattern], [GARMENT]),
+    on("a6", "full pattern ticket", [fullPatternTicket(language)], [GARMENT]),
     on("a6", "VAT invoice", [{ ...vat, lines: [...vat.lines, line(3), line(4)] }], [ORDER, TRACK], [ORDER]),
     on(
       "a4",

@@ -67,7 +67,7 @@ function chooseMissingSet(
 }
 
 /** The order form as the garment's answers recorded it. */
-export function storedAnswers({ appliedAttributes }: OrderedGarment["garment"]): GarmentAnswers {
+export function storedAnswers({ appliedAttributes }: Pick<OrderDetail, "appliedAttributes">): GarmentAnswers {
   const answers = appliedAttributes.flatMap(({ fields }) => fields);
   return {
     entries: appliedAttributesToEntries(appliedAttributes),

@@ -25,10 +25,17 @@ test("a bundle has a ticket for each piece of each live garment, and a reprint g
   expect(composeGarmentTicket(context, "g1")?.documents).toEqual(tickets.slice(0, 2));
 });
 
-test("a work ticket says which design and strips to make, also where no answer names them", () => {
+test("a work ticket says which design and strips to make, and names the design once", () => {
   const embroidery = new Map([["g1", { design: "Diamonds", codes: ["103", "204"] }]]);
-  const job = composeGarmentTicket({ ...contextOf({ garments }), embroidery }, "g1");
-  expect(job?.documents[0]).toMatchObject({ rows: [{ values: ["Diamonds"] }, { values: ["103", "204"] }] });
+  const rowsFor = (textValue: string) => {
+    const fields = [{ fieldId: "f", inputType: "TEXT" as const, ordinal: 0, textValue }];
+    const appliedAttributes = [{ groupId: "g", groupLabel: "G", ordinal: 0, showOnCustomerReceipt: false, fields }];
+    const context = contextOf({ garments: [garment(1, 500, { appliedAttributes })], embroidery });
+    const [ticket] = composeGarmentTicket(context, "g1")?.documents ?? [];
+    return ticket && "rows" in ticket && ticket.rows.map(({ values }) => values);
+  };
+  expect(rowsFor("Silk")).toEqual([["Diamonds"], ["103", "204"], ["Silk"]]);
+  expect(rowsFor("diamonds")).toEqual([["103", "204"], ["diamonds"]]);
 });
 
 test("a work ticket says what to put right since the trial, with its day", () => {

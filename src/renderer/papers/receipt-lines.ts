@@ -1,4 +1,7 @@
 import { type DescriptionRow, MAX_ROW_VALUES, type PrintDocumentOf } from "#bridge/print-job.ts";
+import { typedCode } from "#pattern/design/answers.ts";
+import { storedAnswers } from "#pattern/design/garment-set.ts";
+import { sameDesignName } from "#pattern/design/set-choice.ts";
 import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
 import {
   calculateClothGross,
@@ -119,13 +122,17 @@ export function clothTicketRows({ cloth, quantity }: PrintedGarment, context: Pa
   return [{ label: t.cloth, values: [...names.flatMap((name) => name || []), use, t.clothFromStock] }];
 }
 
+/** The design is named once: where an answer names it, that row does. */
 export function embroideryRows(
   { design, codes }: PrintedEmbroidery,
+  { applied }: PrintedGarment,
   { language }: Pick<PaperContext, "language">,
 ): DescriptionRow[] {
   const t = printStringsFor(language);
+  const answers = storedAnswers({ appliedAttributes: applied });
+  const isAnswered = answers.fields.some((question) => sameDesignName(typedCode(question, answers) ?? "", design));
   return [
-    { label: t.designTitle, values: [design] },
+    ...(isAnswered ? [] : [{ label: t.designTitle, values: [design] }]),
     ...rowsWithinLimit({ label: t.designCodes, values: [...codes] }, codes),
   ];
 }

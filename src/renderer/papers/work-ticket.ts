@@ -73,7 +73,7 @@ export function workTicketFor(
     corrections: garment.workNotes?.map((note) => correctionFor(note, context)),
     rows: [
       ...clothTicketRows(garment, context),
-      ...(garment.embroidery ? embroideryRows(garment.embroidery, context) : []),
+      ...(garment.embroidery ? embroideryRows(garment.embroidery, garment, context) : []),
       ...attributeRows(garment, context, businessLine),
     ],
     notes: garment.notes || undefined,
