@@ -2,7 +2,7 @@ import { foldCode, numericValue, type Question, questionById, type SizedAnswers 
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import { type ReadyResolution, resolveTappeSet } from "#pattern/design/resolve.ts";
 import { paramsOf } from "#pattern/design/stored-state.ts";
-import { buildGarment, buildStored, templateFor } from "#pattern/design/stored-template.ts";
+import { buildStored, templateFor } from "#pattern/design/stored-template.ts";
 import { OVERHANG_TOLERANCE } from "#pattern/template/overhang.ts";
 import type { ParamMap } from "#pattern/template/params.ts";
 import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
@@ -99,7 +99,7 @@ function withSizes(
 function ownSheetSize(set: TappeSet, own: ParamMap, shown: SetState): ParamMap {
   const template = templateFor(set);
   if (template.status === "unavailable") return {};
-  const { sheet } = buildGarment(template.def, shown.params);
+  const { sheet } = buildStored(template.def, shown.params);
   const { content } = buildStored(template.def, own);
   const before = paramsOf(set);
   const isFixed = Math.round(before.sheetMode ?? 0) === 1;

@@ -1,6 +1,6 @@
 import { frameOfPart } from "#pattern/design/hit-tests.ts";
 import { itemsOf, type SheetItem } from "#pattern/design/sheet-items.ts";
-import { buildGarment, buildStored } from "#pattern/design/stored-template.ts";
+import { buildStored } from "#pattern/design/stored-template.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import type { RenderedSheet } from "#pattern/render/sheet.ts";
 import { type EngineTile, type TileLibrary, tilesById } from "#pattern/render/tile.ts";
@@ -259,7 +259,7 @@ export class DesignStoreLayer {
 
   #build(): void {
     // A host's or a file's sizes may lie out of range, where the build would take minutes.
-    this.builtEn = (this.garment ? buildGarment : buildStored)(balochiSet, this.state.params);
+    this.builtEn = buildStored(balochiSet, this.state.params);
     this.built = localizeBuilt(this.builtEn);
     this.items = itemsOf(this.built);
   }

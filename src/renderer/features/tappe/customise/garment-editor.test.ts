@@ -2,6 +2,7 @@ import * as fc from "fast-check";
 import { expect, test } from "vitest";
 import { engineLibrary } from "#pattern/design/engine-tiles.ts";
 import { resolveTappeSet } from "#pattern/design/resolve.ts";
+import { sheetOverhang } from "#pattern/template/overhang.ts";
 import { sizedParams } from "#pattern/template/sizing.ts";
 import { resolveTileId } from "#pattern/template/tile-resolution.ts";
 import { answering, asked, aSet, aTile, fixed } from "#pattern/testing/documents.ts";
@@ -160,7 +161,7 @@ test("undo keeps the unit that was chosen since", () => {
   expect([store.state.unit, saved().unit]).toEqual(["in", "in"]);
 });
 
-test("pressing or fixing the sheet never gives the design this garment's size, and a fixed sheet grows for a larger one", () => {
+test("fixing the sheet never gives the design this garment's size, unless it is enlarged for a garment that it is too small for", () => {
   const adult = open({}).store.built.sheet;
   const { store, saved, draw } = open();
   store.setLock("sheet", true);
@@ -176,14 +177,12 @@ test("pressing or fixing the sheet never gives the design this garment's size, a
     params: [...design.params, { key: "sheetMode", value: 1 }, { key: "sheetWidth", value: 900 }],
   });
   const large = open({ ...child, size: 7 }, small);
-  expect(large.store.built.sheet.width).toBe(large.store.built.content.width);
-  large.store.setSheetSize(large.store.built.sheet.width, 5000);
-  expect(large.saved().params).toEqual(
-    expect.arrayContaining([
-      { key: "sheetWidth", value: 900 },
-      { key: "sheetHeight", value: 5000 },
-    ]),
-  );
+  expect(sheetOverhang(large.store)).not.toBeNull();
+  for (const sheetWidth of [large.store.built.sheet.width, Math.ceil(large.store.built.content.width)]) {
+    large.store.setSheetSize(sheetWidth, 5000);
+    expect(openingState(large.draw(large.saved(), []))).toMatchObject({ params: { sheetWidth, sheetHeight: 5000 } });
+  }
+  expect(sheetOverhang(large.store)).toBeNull();
 });
 
 type Session = ReturnType<typeof open>;
