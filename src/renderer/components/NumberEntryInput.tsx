@@ -22,6 +22,8 @@ interface NumberEntryInputProps extends Pick<
   /** Shown beside the input. */
   readonly unit?: string | undefined;
   readonly measurementStyle?: MeasurementStyle | undefined;
+  /** Whether the measurement may be below zero. */
+  readonly isSigned?: boolean | undefined;
   /** For a number that is no measurement. */
   readonly limits?: NumberLimits | undefined;
   readonly invalid?: boolean | undefined;
@@ -34,6 +36,7 @@ export function NumberEntryInput({
   onChange,
   unit,
   measurementStyle = "decimal",
+  isSigned = false,
   limits,
   invalid = false,
   ...props
@@ -45,7 +48,9 @@ export function NumberEntryInput({
     unread,
     onChange,
     read: (text) =>
-      limits ? readNumber(text, { kind: "quantity", country, ...limits }) : parseMeasurementEntry(text, country),
+      limits
+        ? readNumber(text, { kind: "quantity", country, ...limits })
+        : parseMeasurementEntry(text, country, isSigned),
     write: (size) => formatMeasurement(size, measurementStyle),
     explain: (reason) =>
       numberRefusalText(reason, { ...limits, example: measurementStyle === "fraction" ? "12 3/8" : "12.5" }, t),

@@ -13,6 +13,7 @@ function read(text: string, country: CountryCode | undefined, rules: Rules) {
 }
 
 const SIZE: Rules = { kind: "measurement" };
+const GAP: Rules = { kind: "measurement", isSigned: true };
 const METRES: Rules = { kind: "quantity", decimals: 2, max: 1000 };
 const PIECES: Rules = { kind: "quantity", decimals: 0, min: 1, max: 8 };
 const MONEY = {
@@ -81,6 +82,11 @@ test.each<[string, Rules, unknown]>([
   ["1/2/3", SIZE, no],
   ["1e3", SIZE, no],
   ["-1", SIZE, "negative"],
+  ["-2.5", GAP, -2.5],
+  ["\u2212۲٫۵", GAP, -2.5],
+  ["-0", GAP, 0],
+  ["-", GAP, no],
+  ["--1", GAP, "negative"],
   ["9".repeat(22), SIZE, "too_large"],
   ["2.5", PIECES, "too_many_decimals"],
   ["2.0", PIECES, "too_many_decimals"],

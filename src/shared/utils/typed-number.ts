@@ -18,6 +18,8 @@ interface NumberRules {
   readonly decimals?: number;
   readonly min?: number;
   readonly max?: number;
+  /** Whether it may be below zero. Then `min` and `max` are those of the number without its sign. */
+  readonly isSigned?: boolean;
 }
 
 /**
@@ -30,6 +32,12 @@ export function readNumber(text: string, rules: NumberRules): NumberReading {
   const writing = country ? (isMoney ? MONEY : SIZES)[country] : POINT_ONLY;
   const typed = foldDecimalToAscii(withoutDirectionMarks(text)).replace(COMMAS, ",").trim();
   if (typed === "") return { kind: "empty" };
+
+  const [, size] = (rules.isSigned && /^[-\u2212]\s*(.+)$/.exec(typed)) || [];
+  if (size !== undefined) {
+    const reading = readNumber(size, { ...rules, isSigned: false });
+    return reading.kind === "value" ? { kind: "value", value: 0 - reading.value } : reading;
+  }
 
   const plain = plainNumber(typed, writing);
   const value = plain === undefined ? (kind === "measurement" ? fraction(typed, writing) : undefined) : Number(plain);

@@ -27,3 +27,17 @@ it("shows a viewer a negative size with its sign in front, also in Persian", () 
   setLang("fa");
   expect(show().querySelector("b")?.textContent).toBe("\u2066-30\u2069 میلی‌متر");
 });
+
+it("takes a size below zero, and an arrow key starts from what was just typed", () => {
+  const { store, show } = rowOf("jeegLaneGap");
+  const field = show().querySelector<HTMLInputElement>("[type=text]")!;
+  const type = (text: string, event: Event) => {
+    field.value = text;
+    field.dispatchEvent(event);
+    return [store.state.params.jeegLaneGap, field.value];
+  };
+  expect(type("-3.5", new Event("change"))).toEqual([-3.5, "-3.5"]);
+  expect(type("-9", new Event("change"))).toEqual([-5, "-5"]);
+  expect(type("7", new KeyboardEvent("keydown", { key: "ArrowUp" }))).toEqual([8, "8"]);
+  expect(type("7 or 8", new KeyboardEvent("keydown", { key: "ArrowUp" }))).toEqual([8, "7 or 8"]);
+});

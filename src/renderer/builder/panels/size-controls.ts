@@ -29,19 +29,26 @@ export function numberField(inst: Inst, live: LiveUpdates, field: NumberField): 
     refusal.remove();
   };
   const isRefused = () => refusal.isConnected;
-  input.addEventListener("change", () => {
+  const limit = (name: "min" | "max", otherwise: number) => Number(input[name] || otherwise);
+  /** Returns the number that is to be changed: as typed, else as stored, which may have more decimals than are shown. */
+  const entered = (): number | undefined => {
+    if (input.value === trim(read())) return read();
     const { country } = inst.init;
     const kind = isWhole ? "quantity" : "measurement";
-    const reading = readNumber(input.value, { kind, country, ...(isWhole && { decimals: 0 }) });
-    if (reading.kind === "value") write(reading.value);
-    if (reading.kind !== "refused") {
-      show();
-      return;
-    }
+    const isSigned = limit("min", 0) < 0;
+    const reading = readNumber(input.value, { kind, country, isSigned, ...(isWhole && { decimals: 0 }) });
+    if (reading.kind !== "refused") return reading.kind === "empty" ? read() : reading.value;
     input.setAttribute("aria-invalid", "true");
     refusal.textContent = isWhole ? t("size.typeWhole") : t("size.typeLike", { example: "12.5" });
     input.closest(".row")?.after(refusal);
-  });
+    return undefined;
+  };
+  const put = (number: number | undefined) => {
+    if (number === undefined) return;
+    if (number !== read()) write(number);
+    show();
+  };
+  input.addEventListener("change", () => put(entered()));
   input.addEventListener("blur", () => isRefused() || show());
   input.addEventListener("keydown", (event) => {
     const { key } = event;
@@ -49,9 +56,10 @@ export function numberField(inst: Inst, live: LiveUpdates, field: NumberField): 
     if (key === "Escape") show();
     if (input.readOnly || (key !== "ArrowUp" && key !== "ArrowDown")) return;
     event.preventDefault();
-    const stepped = read() + Number(input.step || 1) * (key === "ArrowUp" ? 1 : -1);
-    write(Math.min(Number(input.max || Infinity), Math.max(Number(input.min || 0), stepped)));
-    show();
+    const from = entered();
+    if (from === undefined) return;
+    const stepped = from + Number(input.step || 1) * (key === "ArrowUp" ? 1 : -1);
+    put(Math.min(limit("max", Infinity), Math.max(limit("min", 0), stepped)));
   });
   keepLive(live, () => inst.active() !== input && !isRefused() && show());
   return input;

@@ -14,8 +14,11 @@ const MEASUREMENT_STYLES = {
 export const measurementStyleFor = (country: CountryCode): MeasurementStyle => MEASUREMENT_STYLES[country];
 
 /** Reads a typed measurement. */
-export const parseMeasurementEntry = (text: string, country: CountryCode | undefined): NumberReading =>
-  readNumber(text, { kind: "measurement", country });
+export const parseMeasurementEntry = (
+  text: string,
+  country: CountryCode | undefined,
+  isSigned = false,
+): NumberReading => readNumber(text, { kind: "measurement", country, isSigned });
 
 /** The no-break space keeps 16 3/8 together: in right-to-left text another space would make it 3/8 16. */
 export function formatMeasurement(value: number, style: MeasurementStyle): string {

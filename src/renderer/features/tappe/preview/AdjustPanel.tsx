@@ -123,6 +123,7 @@ function LengthControl({ row: { info, entry, effective }, unit, onChange }: RowP
         aria-label={info.name}
         value={shown(effective)}
         unread={entry.textValue}
+        isSigned={info.min < 0}
         unit={label}
         onChange={(size, unread) => onChange(size === undefined ? undefined : stored(size), unread)}
       />
