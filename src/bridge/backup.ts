@@ -1,3 +1,5 @@
+import type { DeviceCounterName } from "#shared/device-counters.ts";
+
 /** A dump is sent in pieces of at most this many bytes, so that no single message is slow enough to delay a sale. */
 export const DUMP_PIECE_BYTES = 48_000;
 
@@ -25,7 +27,8 @@ export interface BackupFileEntry {
   readonly opensWithCurrentPassphrase: boolean;
 }
 
-export type SnapshotReason = "app_version_changed" | "first_launch_today" | "before_restore";
+/** `damaged`: the browser could not open this data, and started with an empty database. */
+export type SnapshotReason = "app_version_changed" | "first_launch_today" | "before_restore" | "damaged";
 
 export interface SnapshotEntry {
   readonly id: string;
@@ -37,6 +40,9 @@ export interface SnapshotEntry {
   /** It is the only copy of writes that head office does not have. */
   readonly holdsUnsentWork: boolean;
 }
+
+/** This till has lost its database, and no manager has dealt with it yet. Holds the last numbers issued before. */
+export type DataLoss = Readonly<Partial<Record<DeviceCounterName, number>>>;
 
 /** Describes a backup. `schemaHashes` and `documentCounts` are keyed by collection name. */
 export interface BackupManifest {

@@ -58,6 +58,8 @@ export const INVOKE_CHANNELS = [
   "backup:restore-snapshot",
   "backup:delete-snapshot",
   "backup:reload",
+  "backup:note-database",
+  "backup:accept-loss",
   "print:document",
   "print:payload",
   "print:ready",

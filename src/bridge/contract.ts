@@ -1,5 +1,5 @@
 import type { z } from "zod";
-import type { BackupInspection, BackupProgress, BackupState, BackupVerification } from "#bridge/backup.ts";
+import type { BackupInspection, BackupProgress, BackupState, BackupVerification, DataLoss } from "#bridge/backup.ts";
 import type { InvokeChannel, PushChannel } from "#bridge/channels.ts";
 import type { PrintJob, PrintPaper } from "#bridge/print-job.ts";
 import type { REQUEST_SCHEMAS, sessionUserSchema } from "#bridge/requests.ts";
@@ -90,6 +90,9 @@ export interface Answers {
   "backup:restore-snapshot": void;
   "backup:delete-snapshot": BackupState;
   "backup:reload": void;
+  /** Every page sends it when it has found its database, and before it creates one. */
+  "backup:note-database": DataLoss | null;
+  "backup:accept-loss": void;
 
   /** Resolves once every paper was printed, or every preview is open. */
   "print:document": void;

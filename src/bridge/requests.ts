@@ -173,6 +173,8 @@ export const REQUEST_SCHEMAS = {
   "backup:restore-snapshot": z.object({ id: snapshotId, replacesUnsentWork: z.boolean().default(true) }),
   "backup:delete-snapshot": z.object({ id: snapshotId }),
   "backup:reload": IGNORED,
+  "backup:note-database": z.object({ isNew: z.boolean() }),
+  "backup:accept-loss": IGNORED,
 
   "print:document": z.object({
     job: printJobSchema,

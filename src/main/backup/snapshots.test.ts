@@ -47,7 +47,8 @@ function createTerminal() {
       vi.useFakeTimers({ toFake: ["Date"], now: new Date(`2026-03-${local}`) });
       const { backups } = startBackupHost({ userData, appVersion, freeBytes: async () => free });
       await backups.runStartupTasks();
-      return { hasRestoreFailed: backups.snapshots.hasRestoreFailed() };
+      const { hasRestoreFailed, noteDatabase } = backups.snapshots;
+      return { hasRestoreFailed: hasRestoreFailed(), noteDatabase };
     },
   };
 }
@@ -117,6 +118,57 @@ test("a replaced database is kept until its unsent work is back or somebody dele
   expect((await list()).map((one) => one.id)).not.toContain(only);
 });
 
+test("when the browser has deleted a damaged database, the newest sound snapshot stays until its work is back", async () => {
+  const { start, store, kept, list, invoke } = createTerminal();
+  for (const day of ["01", "02", "03"]) {
+    store(`day ${day}`);
+    await start(`${day}T09:00`);
+  }
+  // Damaged overnight, so the day's first snapshot is of no use.
+  store("damaged");
+  await (await start("04T09:00")).noteDatabase(true);
+  store("empty");
+  const unsent = async () => (await list()).find(({ holdsUnsentWork }) => holdsUnsentWork)?.id ?? "";
+  for (const day of ["05", "06", "07", "08"]) await (await start(`${day}T09:00`)).noteDatabase(false);
+  expect(await kept()).toEqual([...Array<string>(3).fill("first_launch_today: empty"), "first_launch_today: day 03"]);
+
+  await invoke("backup:restore-snapshot", { id: await unsent(), replacesUnsentWork: false });
+  await (await start("08T10:00")).noteDatabase(false);
+  expect(await unsent()).toBe("");
+});
+
+test("a snapshot that the browser cannot read either gives way to the one before", async () => {
+  const { start, store, kept, list, invoke } = createTerminal();
+  for (const day of ["01", "02", "03"]) {
+    store(`day ${day}`);
+    await start(`${day}T09:00`);
+  }
+  await (await start("03T10:00")).noteDatabase(true);
+  await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "", replacesUnsentWork: false });
+  const { noteDatabase } = await start("03T10:05");
+  // Damaged files can be found long after the database was opened.
+  await noteDatabase(false);
+  await noteDatabase(true);
+  expect(await kept()).toEqual(["before_restore: day 03", "damaged: day 03", "first_launch_today: day 02"]);
+  expect((await list()).map(({ holdsUnsentWork }) => holdsUnsentWork)).toEqual([false, false, true]);
+});
+
+test("a till that has lost its database says which numbers it had issued, until a manager has dealt with it", async () => {
+  const { invoke, world } = startBackupHost();
+  const found = (isNew: boolean) => invoke("backup:note-database", { isNew });
+  // The plug was pulled right after the pairing.
+  expect(await found(true)).toBeNull();
+  const issue = (lastIssuedOrderNumber: number) =>
+    (world.terminal = { ...world.terminal, issuedNumbers: { "brand:A1": { lastIssuedOrderNumber } } });
+  issue(7);
+  expect(await found(false)).toBeNull();
+  expect(await found(true)).toEqual({ lastIssuedOrderNumber: 7 });
+  issue(8);
+  expect(await found(false)).toEqual({ lastIssuedOrderNumber: 7 });
+  await invoke("backup:accept-loss");
+  expect(await found(false)).toBeNull();
+});
+
 test("no snapshot is taken where it would leave the database no room for its upgrade", async () => {
   const { start, store, kept } = createTerminal();
   await start("01T09:00");
@@ -175,10 +227,10 @@ test("a snapshot is restored only if it leaves room on the drive, also for its u
     return start("02T10:00", appVersion, free);
   };
   // Something else may have taken the room since.
-  expect(await restore("1.0.0", 203 * MB)).toEqual({ hasRestoreFailed: true });
-  expect(await restore("1.1.0", 213 * MB)).toEqual({ hasRestoreFailed: true });
+  expect(await restore("1.0.0", 203 * MB)).toMatchObject({ hasRestoreFailed: true });
+  expect(await restore("1.1.0", 213 * MB)).toMatchObject({ hasRestoreFailed: true });
   expect(stored()).toBe("new");
-  expect(await restore("1.0.0", 206 * MB)).toEqual({ hasRestoreFailed: false });
+  expect(await restore("1.0.0", 206 * MB)).toMatchObject({ hasRestoreFailed: false });
   expect(stored()).toHaveLength(5 * MB);
 });
 
@@ -189,7 +241,7 @@ test("a restore keeps the replaced database, so that it can be undone", async ()
 
   await invoke("backup:restore-snapshot", { id });
   expect(relaunch).toHaveBeenCalledOnce();
-  expect(await start("03T12:00")).toEqual({ hasRestoreFailed: false });
+  expect(await start("03T12:00")).toMatchObject({ hasRestoreFailed: false });
   expect(stored()).toBe("morning");
   expect(await kept()).toEqual(["before_restore: twelve unsent orders", "first_launch_today: morning"]);
 
@@ -213,7 +265,7 @@ test.each(["is deleted", "cannot be copied"])("a queued snapshot that %s leaves 
   await invoke("backup:restore-snapshot", { id });
   if (fate === "is deleted") await invoke("backup:delete-snapshot", { id });
   else symlinkSync(at("nowhere"), at("snapshots", id, "IndexedDB", "unreadable"), "junction");
-  expect(await start("02T12:00")).toEqual({ hasRestoreFailed: true });
+  expect(await start("02T12:00")).toMatchObject({ hasRestoreFailed: true });
   expect(stored()).toBe("twelve unsent orders");
   expect(readdirSync(at("session"))).toEqual(["IndexedDB"]);
   expect(JSON.parse(readFileSync(at("backup.json"), "utf8"))).toMatchObject({ pendingSnapshotRestore: null });
@@ -241,8 +293,8 @@ test("a restore that was cut off is reported once, at the next start", async () 
   const { start, put } = createTerminal();
   put("session/IndexedDB", "old");
   put("session/IndexedDB.incoming", "ne");
-  expect(await start("02T09:00")).toEqual({ hasRestoreFailed: true });
-  expect(await start("02T09:05")).toEqual({ hasRestoreFailed: false });
+  expect(await start("02T09:00")).toMatchObject({ hasRestoreFailed: true });
+  expect(await start("02T09:05")).toMatchObject({ hasRestoreFailed: false });
 });
 
 test("a restore that is cut off at any step leaves the old or the new data live, and keeps the other", async () => {

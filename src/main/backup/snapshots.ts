@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises";
-import { join } from "node:path";
-import type { SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
+import { basename, join } from "node:path";
+import type { DataLoss, SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
 import { copyFolder, flushFolder, folderBytes, freeBytesOn, roomToRewrite, stampOf } from "#main/backup/disk.ts";
 import { isDriveFull } from "#main/backup/full-drive.ts";
@@ -12,6 +12,7 @@ import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
+import { issuedNumbersKey } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { appError, fieldRefusal } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
@@ -51,6 +52,10 @@ export function createSnapshots(options: SnapshotOptions) {
   const incoming = `${databaseDirectory}.incoming`;
   const aside = `${databaseDirectory}.replaced`;
   let hasRestoreFailed = false;
+  /** The snapshot that was taken at this start, until a page has opened the database. */
+  let unproven: string | undefined;
+  /** The snapshot that was restored at this start. */
+  let restored: string | undefined;
 
   async function runSnapshotStartupTasks(): Promise<void> {
     // Before the settings are read: unreadable settings must not leave the till without its database.
@@ -90,6 +95,7 @@ export function createSnapshots(options: SnapshotOptions) {
     try {
       await copyFolder(databaseDirectory, join(folder, DATABASE));
       await writeManifest(folder, newManifest(reason));
+      unproven = basename(folder);
       logger.info("backup", "snapshot taken", { reason, ms: Math.round(performance.now() - startedAt) });
     } catch (error) {
       logger.error("backup", "snapshot failed", { reason, detail: reasonOf(error) });
@@ -188,13 +194,49 @@ export function createSnapshots(options: SnapshotOptions) {
       hasRestoreFailed = true;
     }
     await finishInterruptedSwap();
-    if (!hasRestoreFailed) await noteWorkIsBack(join(snapshotFolder, id));
+    if (hasRestoreFailed) return;
+    restored = id;
+    // The restored database holds the same unsent work and sends it, so the snapshot is no longer the only copy.
+    await changeManifest(id, { holdsUnsentWork: false });
   }
 
-  /** The restored database holds the same unsent work and sends it, so its snapshot is no longer the only copy. */
-  async function noteWorkIsBack(folder: string): Promise<void> {
-    const manifest = await readManifest(folder);
-    if (manifest.holdsUnsentWork) await writeManifest(folder, { ...manifest, holdsUnsentWork: false });
+  /**
+   * A till has a database before it is paired. If it finds none later, the browser could not read the old one and has
+   * deleted it. Returns what is known of the loss until a manager has dealt with it.
+   */
+  async function noteDatabase(isNew: boolean): Promise<DataLoss | null> {
+    // What the browser could not read was the same data.
+    const unreadable = unproven ?? restored;
+    unproven = undefined;
+    const config = await record.readTerminalConfig();
+    if (!isNew || !config?.identity) return config?.dataLoss ?? null;
+
+    const { brandId, deviceCode } = config.identity;
+    const issued = config.issuedNumbers?.[issuedNumbersKey(brandId, deviceCode)];
+    const hasCopy = await keepNewestSnapshot(unreadable).catch((error: unknown) => {
+      logger.error("backup", "no snapshot could be kept for the lost database", { detail: reasonOf(error) });
+      return true;
+    });
+    // It was lost right after the pairing, with nothing in it that head office lacks.
+    if (!issued && !hasCopy) return null;
+    logger.error("backup", "the browser has deleted the database, because it could not read it", issued);
+    await record.updateTerminalConfig({ dataLoss: issued ?? {} });
+    return issued ?? {};
+  }
+
+  /** Marks the newest snapshot that may be sound as the only copy of unsent work. Returns whether there is one. */
+  async function keepNewestSnapshot(unreadable: string | undefined): Promise<boolean> {
+    if (unreadable) await changeManifest(unreadable, { reason: "damaged" });
+    const newest = (await listSnapshots()).find(
+      ({ reason, holdsUnsentWork }) => holdsUnsentWork || (reason !== "damaged" && reason !== "before_restore"),
+    );
+    if (newest) await changeManifest(newest.id, { holdsUnsentWork: true });
+    return newest !== undefined;
+  }
+
+  async function changeManifest(id: string, change: Partial<Manifest>): Promise<void> {
+    const folder = join(snapshotFolder, id);
+    await writeManifest(folder, { ...(await readManifest(folder)), ...change });
   }
 
   /** Records the time of the restore, from which the page learns that its data may be behind head office. */
@@ -265,6 +307,10 @@ export function createSnapshots(options: SnapshotOptions) {
     listSnapshots,
     deleteSnapshot,
     queueSnapshotRestore,
+    noteDatabase,
+    acceptLoss: async (): Promise<void> => {
+      await record.updateTerminalConfig({ dataLoss: undefined });
+    },
     hasRestoreFailed: () => hasRestoreFailed,
   };
 }

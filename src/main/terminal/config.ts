@@ -10,6 +10,8 @@ const id = z.string().min(1).max(MAX_ID_LENGTH);
 const nonEmptyText = z.string().min(1);
 const ISSUED_NUMBERS_KEY = new RegExp(`^[^:\\s]{1,${MAX_ID_LENGTH}}:[A-Z0-9]{1,${MAX_DEVICE_CODE_LENGTH}}$`);
 
+const lastNumbers = z.partialRecord(z.enum(DEVICE_COUNTER_NAMES), z.int().min(0));
+
 const identitySchema = z.object({
   /** This terminal's document in the collection `devices`. */
   deviceId: id,
@@ -42,13 +44,13 @@ export const terminalConfigSchema = z.object({
   printingHalted: z.boolean().optional(),
   promisedDeliveryOffsetDays: z.int().min(0).optional(),
   /** The highest numbers issued, under `issuedNumbersKey`. Nothing may ever lower or remove one. */
-  issuedNumbers: z
-    .record(z.string().regex(ISSUED_NUMBERS_KEY), z.partialRecord(z.enum(DEVICE_COUNTER_NAMES), z.int().min(0)))
-    .optional(),
+  issuedNumbers: z.record(z.string().regex(ISSUED_NUMBERS_KEY), lastNumbers).optional(),
   /** The id of the open session: a copy of an older `session.json` must not bring its session back. */
   openSession: nonEmptyText.optional(),
   /** When a snapshot last replaced the database. */
   snapshotRestoredAt: nonEmptyText.optional(),
+  /** The last numbers issued before the database was lost. Set until a manager has dealt with the loss. */
+  dataLoss: lastNumbers.optional(),
   // These are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
   diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),
   lastServerContactAt: z.iso.datetime().optional().catch(undefined),

@@ -1,10 +1,12 @@
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
+import { noteDatabase } from "#ui/db/open/data-loss.ts";
 import { liveStorage } from "#ui/db/open/live-storage.ts";
 import { watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
 import { watchedCollections } from "#ui/db/outbox/outbox-hook.ts";
 import { recallUnanswered } from "#ui/db/returns/sending.ts";
 import { recoverStrandedSagas } from "#ui/db/sagas/recovery.ts";
+import { TILL_MODEL } from "#ui/db/store/model.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
 
 let current: TillDatabase | null = null;
@@ -28,7 +30,7 @@ export function initDatabase(): Promise<TillDatabase> {
 }
 
 export async function openDatabase(): Promise<TillDatabase> {
-  const database = await watchUpgrades(openTillDatabase(await liveStorage()));
+  const database = await watchUpgrades(openTillDatabase(await liveStorage(), TILL_MODEL, noteDatabase));
   try {
     log.info("sync", "outbox attached", { collections: watchedCollections().length });
     await settleSagas(database);

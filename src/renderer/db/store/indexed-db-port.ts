@@ -73,6 +73,8 @@ export class IndexedDbPort implements StoragePort {
       .then(() => {
         this.#isLost = false;
         log.warn("db", "the browser closed the local database, and it was opened again");
+        // The browser has deleted it, because it could not read it. A new page deals with that.
+        if (this.tables.length === 0) void tryInvoke("backup:reload");
       })
       .finally(() => (this.#reopening = undefined));
     return this.#reopening;

@@ -1,5 +1,5 @@
 import "fake-indexeddb/auto";
-import { forceCloseDatabase } from "fake-indexeddb";
+import { forceCloseDatabase, IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { IndexedDbPort } from "#ui/db/store/indexed-db-port.ts";
 import type { StoragePort, Steps } from "#ui/db/store/port.ts";
@@ -258,6 +258,18 @@ test("a write that began as the browser closed the database fails, and says why 
   forceCloseDatabase(opened.result as never);
   await expect(write).rejects.toThrow("The disk is full.");
   await db.orders.insert(order("1"));
+  await db.remove();
+});
+
+test("when the browser has deleted a damaged database, the page is loaded again", async () => {
+  const reload = vi.fn<() => void>();
+  standInForHost({ "backup:reload": reload });
+  const open = vi.spyOn(indexedDB, "open");
+  const db = await openTillDatabase(new IndexedDbPort("test"));
+  const opened = open.mock.results.at(-1)?.value as IDBOpenDBRequest;
+  open.mockImplementationOnce(() => new IDBFactory().open("test"));
+  forceCloseDatabase(opened.result as never);
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
   await db.remove();
 });
 

@@ -109,6 +109,7 @@ const REASON_LABELS = {
   app_version_changed: "snapshotReasonUpgrade",
   first_launch_today: "snapshotReasonDaily",
   before_restore: "snapshotReasonReplaced",
+  damaged: "snapshotReasonDamaged",
 } as const satisfies Record<SnapshotReason, string>;
 
 const isKnownReason = (reason: string): reason is SnapshotReason => Object.hasOwn(REASON_LABELS, reason);

@@ -14,6 +14,7 @@ import { PrintRequestConsumer } from "#ui/features/print-requests/PrintRequestCo
 import { useOfferEndsWith } from "#ui/features/staff-switch/announce-switch.tsx";
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
+import { DataLossBanner } from "#ui/screens/shell/DataLossBanner.tsx";
 import { LeftoverBanner } from "#ui/screens/shell/LeftoverBanner.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
@@ -47,6 +48,7 @@ export function AppShell() {
         <ShellNav />
         <SidebarInset>
           <ShellHeader />
+          <DataLossBanner />
           <FbrBanner />
           <LeftoverBanner />
           <AlertBanner />

@@ -1,9 +1,11 @@
 import { act } from "react";
 import { toast } from "sonner";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { BackupState, SnapshotEntry } from "#bridge/backup.ts";
 import type { SessionInfo } from "#bridge/contract.ts";
 import { appError, type ErrorCode } from "#shared/errors.ts";
 import { typeInto } from "#ui/components/testing.tsx";
+import { dataLoss } from "#ui/db/open/data-loss.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -66,6 +68,39 @@ describe("signing in", () => {
     expect([errorOf(container), username.value, password.value]).toEqual([sentence, "ali", ""]);
     expect(document.activeElement).toBe(password);
   });
+});
+
+test("when the till has lost its database, anybody may restore the copy, but only while nobody could sign in", async () => {
+  const restored: string[] = [];
+  const snapshots = [false, true].map((holdsUnsentWork) => ({
+    id: holdsUnsentWork ? "before" : "since",
+    createdAt: "2026-03-10T09:00:00.000Z",
+    holdsUnsentWork,
+  }));
+  standInForHost({
+    "backup:get-state": () => ({ snapshots: snapshots as readonly Partial<SnapshotEntry>[] }) as BackupState,
+    "backup:restore-snapshot": ({ id }) => void restored.push(id),
+  });
+  dataLoss.set({ lastIssuedOrderNumber: 12 });
+  const { container } = renderScreen(<SignInScreen />, { database });
+  const button = (name: string) => [...container.querySelectorAll("button")].find((one) => one.textContent === name);
+  const press = (name: string) => act(async () => button(name)?.click());
+  await vi.waitFor(() => expect(button(WORDS.snapshotRestore)).toBeDefined());
+  expect(container.textContent).toContain("T1-0012");
+  expect(button(WORDS.signIn)).toBeUndefined();
+  // Head office can be reached after all.
+  await act(() => Promise.all([credential(), person()]));
+  await press(WORDS.snapshotRestore);
+  await vi.waitFor(() => expect(restored).toEqual(["before"]));
+  await vi.waitFor(() => expect(button(WORDS.signIn)?.disabled).toBe(false));
+  await press(WORDS.signIn);
+  expect(boxesOf(container)).toHaveLength(2);
+
+  const later = renderScreen(<SignInScreen />, { database });
+  await vi.waitFor(() => expect(boxesOf(later.container)).toHaveLength(2));
+  expect(later.container.textContent).toContain("T1-0012");
+  expect(later.container.textContent).not.toContain(WORDS.snapshotRestore);
+  dataLoss.set(null);
 });
 
 describe("choosing a store", () => {

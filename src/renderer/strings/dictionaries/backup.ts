@@ -97,11 +97,21 @@ const en = {
   snapshotReasonUpgrade: "Before an update",
   snapshotReasonDaily: "Start of the day",
   snapshotReasonReplaced: "Before a restore",
+  snapshotReasonDamaged: "Could not be opened",
   snapshotUnsent: "Holds work that head office does not have",
   snapshotDeleteUnsent:
     "This snapshot is the only copy of work that never reached head office. If you delete it, that work is lost. Restore it to send the work.",
   snapshotRestore: "Restore and restart",
   snapshotDelete: "Delete snapshot",
+
+  // After the database was lost
+  dataLossTitle: "This till’s data was damaged",
+  dataLossBody:
+    "Work that had not reached head office may be missing. Last order number: {order}. Last receipt number: {receipt}.",
+  dataLossCopy: "There is a copy of {time} on this computer. Nobody needs to sign in to restore it.",
+  dataLossDone: "Stop reminding",
+  dataLossDoneBody:
+    "First restore a snapshot or a backup from before the damage, or enter again what is missing. After this, the till no longer mentions it to anybody.",
 
   // Restoring from a file
   restoreTitle: "Restore from a backup",
@@ -213,11 +223,20 @@ const fa: Translated<typeof en> = {
   snapshotReasonUpgrade: "پیش از به‌روزرسانی",
   snapshotReasonDaily: "آغاز روز",
   snapshotReasonReplaced: "پیش از بازیابی",
+  snapshotReasonDamaged: "باز نشد",
   snapshotUnsent: "کارهایی دارد که به دفتر مرکزی نرسیده‌اند",
   snapshotDeleteUnsent:
     "این نسخه تنها کپی کارهایی است که به دفتر مرکزی نرسیده‌اند. با حذف آن، این کارها از دست می‌روند. برای ارسالشان، نسخه را بازیابی کنید.",
   snapshotRestore: "بازیابی و اجرای دوباره",
   snapshotDelete: "حذف نسخهٔ لحظه‌ای",
+
+  dataLossTitle: "داده‌های این صندوق آسیب دیده است",
+  dataLossBody:
+    "شاید کارهایی که به دفتر مرکزی نرسیده بودند از دست رفته باشند. آخرین شمارهٔ سفارش: {order}. آخرین شمارهٔ رسید: {receipt}.",
+  dataLossCopy: "نسخه‌ای از {time} روی این رایانه هست. برای بازیابی آن لازم نیست کسی وارد شود.",
+  dataLossDone: "دیگر یادآوری نکن",
+  dataLossDoneBody:
+    "نخست نسخه‌ای لحظه‌ای یا پشتیبانی از پیش از آسیب را بازیابی کنید، یا آنچه را کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند.",
 
   restoreTitle: "بازیابی از پشتیبان",
   restoreChoose: "انتخاب فایل پشتیبان",
@@ -329,11 +348,20 @@ const ur: Translated<typeof en> = {
   snapshotReasonUpgrade: "اپڈیٹ سے پہلے",
   snapshotReasonDaily: "دن کا آغاز",
   snapshotReasonReplaced: "بحالی سے پہلے",
+  snapshotReasonDamaged: "کھل نہیں سکا",
   snapshotUnsent: "اس میں وہ کام ہے جو ہیڈ آفس نہیں پہنچا",
   snapshotDeleteUnsent:
     "یہ اسنیپ شاٹ اس کام کی واحد نقل ہے جو ہیڈ آفس نہیں پہنچا۔ حذف کرنے پر وہ کام ضائع ہو جائے گا۔ اسے بھیجنے کے لیے اسنیپ شاٹ بحال کریں۔",
   snapshotRestore: "بحال کر کے دوبارہ چلائیں",
   snapshotDelete: "اسنیپ شاٹ حذف کریں",
+
+  dataLossTitle: "اس ٹرمینل کا ڈیٹا خراب ہو گیا ہے",
+  dataLossBody:
+    "جو کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ اب موجود نہ ہو۔ آخری آرڈر نمبر: {order}۔ آخری رسید نمبر: {receipt}۔",
+  dataLossCopy: "اس کمپیوٹر پر {time} کی ایک کاپی ہے۔ اسے بحال کرنے کے لیے کسی کا سائن ان ہونا ضروری نہیں۔",
+  dataLossDone: "آئندہ یاد نہ دلائیں",
+  dataLossDoneBody:
+    "پہلے خرابی سے پہلے کا کوئی اسنیپ شاٹ یا بیک اپ بحال کریں، یا جو کام موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا۔",
 
   restoreTitle: "بیک اپ سے بحالی",
   restoreChoose: "بیک اپ فائل چنیں",

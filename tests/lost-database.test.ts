@@ -1,0 +1,58 @@
+import { readdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { DATABASE } from "#main/backup/snapshots.ts";
+import { MAIN_PROFILE, USER_FOLDER } from "#main/shell/chromium/profile.ts";
+import { backupDesk } from "./backup-desk.ts";
+import { Cashier } from "./cashier.ts";
+import { type RunningTill, startTill } from "./running-till.ts";
+
+test("a till whose database was damaged says so, offers the morning's copy, and repeats no number", async () => {
+  const till = await startTill({ size: "small" });
+  onTestFinished(() => till.stop());
+  const { office } = till;
+  const cashier = await Cashier.pairAndSignIn(till);
+  const { t } = cashier;
+  const desk = backupDesk(till);
+  const [customer] = cashier.customers();
+  async function takeOrder(): Promise<string> {
+    await cashier.openNewOrder();
+    await cashier.chooseLine("mens");
+    await cashier.findCustomer(customer?.phone ?? "");
+    await cashier.addGarment();
+    await cashier.openPayment();
+    return cashier.confirmPayment();
+  }
+
+  office.setFaults([{ kind: "gone" }]);
+  const first = await takeOrder();
+  await till.quit();
+  desk.changeSettings({ lastSnapshotDate: "2020-01-01" });
+  await till.start();
+  await cashier.waitForShell();
+  const second = await takeOrder();
+  await till.quit();
+  damageDatabase(till);
+
+  await till.start();
+  await till.page.getByRole("heading", { name: t.dataLossTitle }).waitFor();
+  await till.page.getByText(second).first().waitFor();
+  await till.page.getByRole("button", { name: t.snapshotRestore }).waitFor();
+  const [snapshot] = (await till.invoke("backup:get-state")).snapshots;
+  await till.quit();
+  // What the button does, which also starts the till again.
+  desk.changeSettings({ pendingSnapshotRestore: snapshot?.id ?? "", replacesUnsentWork: false });
+  await till.start();
+  await Cashier.signIn(till);
+  await till.page.getByText(t.dataLossTitle).waitFor();
+  office.setFaults([]);
+  await cashier.orderAtHeadOffice(first);
+  expect([first, second]).not.toContain(await takeOrder());
+});
+
+/** Chromium then deletes it at the next start, and says nothing. */
+function damageDatabase({ userData }: RunningTill): void {
+  const storage = join(userData, MAIN_PROFILE, USER_FOLDER, DATABASE);
+  const files = readdirSync(storage, { recursive: true, encoding: "utf8" });
+  for (const file of files.filter((name) => name.includes("MANIFEST"))) writeFileSync(join(storage, file), "");
+}
