@@ -12,8 +12,16 @@ export async function workTheCounter(country: CountryCode) {
   await sellEveryLine(shop);
   await sellWithoutNetwork(shop);
 
-  // The rail's foot is tallest with a list of customers and the details open.
+  // What a search finds lies over the page, and moves nothing there.
+  const lineBelow = till.page.locator("#order-business-line");
+  const before = await lineBelow.boundingBox();
   await cashier.enter(till.page.getByLabel(t.orderCustomerSearch), "0");
+  await till.page
+    .getByRole("button")
+    .filter({ hasText: cashier.customers()[0]?.phone ?? "" })
+    .waitFor();
+  expect(await lineBelow.boundingBox()).toEqual(before);
+  // The rail's foot is tallest with the details open.
   await cashier.use(till.page.locator("summary", { hasText: t.orderDetailsSection }));
   await expectTotalInSight(cashier);
   return { language: await till.page.locator("html").getAttribute("lang"), pageErrors: till.pageErrors };

@@ -1,5 +1,5 @@
 import { Popover as KitPopover } from "@base-ui/react/popover";
-import type { ComponentProps } from "react";
+import type { ComponentProps, ReactNode, RefObject } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { FLOATING_SURFACE, type Placement } from "#ui/components/floating.ts";
 
@@ -31,6 +31,32 @@ export function PopoverContent({
     </KitPopover.Portal>
   );
 }
+
+interface FloatingResultsProps {
+  /** An element around the search box. The results are added to it, so that the Tab key reaches them next. */
+  readonly anchor: RefObject<HTMLElement | null>;
+  readonly children: ReactNode;
+}
+
+/** What a search finds, over the page: in its flow, each letter would move what stands below. Takes no focus by itself. */
+export const FloatingResults = ({ anchor, children }: FloatingResultsProps) => (
+  <KitPopover.Root open>
+    <KitPopover.Portal container={anchor}>
+      <KitPopover.Positioner
+        anchor={anchor}
+        positionMethod="fixed"
+        align="start"
+        sideOffset={4}
+        collisionAvoidance={{ side: "none", align: "none" }}
+        className={cn(FLOATING_SURFACE, "z-50 flex max-h-(--available-height) w-(--anchor-width) flex-col")}
+        // A press on the scroll bar leaves the focus in the box.
+        onMouseDown={(event) => event.preventDefault()}
+      >
+        {children}
+      </KitPopover.Positioner>
+    </KitPopover.Portal>
+  </KitPopover.Root>
+);
 
 export function PopoverHeader({ className, ...props }: ComponentProps<"div">) {
   return <div data-slot="popover-header" className={cn("flex flex-col gap-tight", className)} {...props} />;

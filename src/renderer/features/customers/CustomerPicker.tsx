@@ -6,6 +6,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { FloatingResults } from "#ui/components/Popover.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import {
   SEARCH_HINT_PADDING,
@@ -41,6 +42,8 @@ export function CustomerPicker(props: CustomerPickerProps) {
   const mayRegister = useSession().can("customer.create");
   const [term, setTerm] = useState("");
   const [isRegistering, setRegistering] = useState(false);
+  const [isListOpen, setListOpen] = useState(true);
+  const frame = useRef<HTMLDivElement>(null);
   const box = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLDivElement>(null);
   useSearchShortcut(box, { passThroughWhenFocused: false });
@@ -55,8 +58,14 @@ export function CustomerPicker(props: CustomerPickerProps) {
   const found = read.value;
   const readFailure = firstFailureText(read, t);
 
+  function closeList() {
+    box.current?.focus();
+    setListOpen(false);
+  }
+
   function handleKey(event: KeyboardEvent) {
     moveThroughRows(event, box.current, list.current);
+    if (event.key === "Escape") closeList();
     if (event.key !== "Enter" || event.target !== box.current) return;
     event.preventDefault();
     if (read.status === "ready" && read.value.length === 1 && read.value[0]) onPick(read.value[0]);
@@ -82,15 +91,29 @@ export function CustomerPicker(props: CustomerPickerProps) {
     );
   }
 
-  const newCustomerButton = mayRegister && (
-    <Button variant="outline" size="sm" disabled={disabled} onClick={() => setRegistering(true)}>
-      <Plus />
-      {t.orderNewCustomer}
-    </Button>
-  );
+  const isListShown = wanted !== "" && !readFailure && isListOpen;
+  const newCustomerButton = (className?: string) =>
+    mayRegister && (
+      <Button
+        variant="outline"
+        size="sm"
+        className={className}
+        disabled={disabled}
+        onClick={() => setRegistering(true)}
+      >
+        <Plus />
+        {t.orderNewCustomer}
+      </Button>
+    );
   return (
-    <div role="presentation" className="grid gap-near" onKeyDown={handleKey}>
-      <div className="relative">
+    <div
+      role="presentation"
+      className="grid gap-near"
+      onKeyDown={handleKey}
+      onFocus={() => setListOpen(true)}
+      onBlur={({ currentTarget, relatedTarget }) => setListOpen(currentTarget.contains(relatedTarget))}
+    >
+      <div ref={frame} className="relative">
         <Input
           ref={box}
           id={CUSTOMER_BOX_ID}
@@ -103,27 +126,35 @@ export function CustomerPicker(props: CustomerPickerProps) {
           className={term === "" ? SEARCH_HINT_PADDING : undefined}
           disabled={disabled}
           value={term}
-          onChange={(event) => setTerm(event.currentTarget.value)}
+          onChange={(event) => {
+            setTerm(event.currentTarget.value);
+            setListOpen(true);
+          }}
         />
         <SearchShortcutHint visible={term === ""} />
       </div>
       <ErrorRegion error={readFailure} />
-      <div ref={list} className="grid gap-tight empty:hidden">
-        {(wanted === "" || readFailure) && newCustomerButton}
-        {wanted !== "" && !found && !readFailure && <p className="text-xs text-muted-foreground">{t.loading}</p>}
-        {found?.length === 0 && (
-          <div className="flex items-center justify-between gap-near rounded-card border border-dashed border-input p-near">
-            <p className="text-xs text-muted-foreground">{t.customerSearchNoResults}</p>
-            {newCustomerButton}
+      {/* Keeps its place under the results. */}
+      {newCustomerButton(isListShown ? "invisible" : undefined)}
+      {isListShown && (
+        <FloatingResults anchor={frame}>
+          <div ref={list} className="contents text-xs text-muted-foreground">
+            {!found && <p className="p-near">{t.loading}</p>}
+            {found?.length === 0 && (
+              <div className="flex items-center justify-between gap-near p-near">
+                <p>{t.customerSearchNoResults}</p>
+                {newCustomerButton()}
+              </div>
+            )}
+            {found && found.length > 0 && <FoundCustomers {...props} found={found} />}
+            {found?.length === CUSTOMER_SEARCH_LIMIT && (
+              <p className="border-t p-near">
+                {isPhoneLikeTerm(wanted) ? t.customerSearchTruncated : t.customerSearchTruncatedName}
+              </p>
+            )}
           </div>
-        )}
-        {found && found.length > 0 && <FoundCustomers {...props} found={found} />}
-        {found?.length === CUSTOMER_SEARCH_LIMIT && (
-          <p className="text-xs text-muted-foreground">
-            {isPhoneLikeTerm(wanted) ? t.customerSearchTruncated : t.customerSearchTruncatedName}
-          </p>
-        )}
-      </div>
+        </FloatingResults>
+      )}
     </div>
   );
 }
@@ -137,7 +168,7 @@ function FoundCustomers(props: CustomerPickerProps & { readonly found: readonly 
     brandId ? { brandId, storeId, currencyCode } : undefined,
   );
   return (
-    <ul className="max-h-44 divide-y overflow-y-auto rounded-card border">
+    <ul className="min-h-0 divide-y overflow-y-auto overscroll-contain text-sm text-foreground">
       {found.map((customer) => (
         <li key={customer.id}>
           <button

@@ -167,7 +167,7 @@ function LineAmounts({ line, currencyCode }: LineProps) {
 export function GoodsTicketEmpty() {
   const t = useStrings();
   return (
-    <Empty className="my-auto p-near">
+    <Empty className="my-auto p-near low:hidden">
       <EmptyHeader>
         <PackageOpen />
         <EmptyTitle>{t.goodsEmpty}</EmptyTitle>

@@ -74,7 +74,7 @@ export function GarmentList(props: GarmentListProps) {
   if (composed.length === 0) {
     return (
       <Empty className="my-auto gap-near p-0">
-        <EmptyHeader className="gap-0 [&>svg]:mb-tight [&>svg]:size-4 [&>svg]:p-3">
+        <EmptyHeader className="gap-0 low:hidden [&>svg]:mb-tight [&>svg]:size-4 [&>svg]:p-3">
           <Plus />
           <EmptyTitle>{t.orderNoGarments}</EmptyTitle>
           <EmptyDescription className="text-xs">{t.orderNoGarmentsHint}</EmptyDescription>

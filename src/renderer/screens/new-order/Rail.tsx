@@ -3,6 +3,7 @@ import { chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
 import { isGoodsGarment } from "#shared/business/stock/draft-stock.ts";
 import { quickLengthsFor } from "#shared/business/stock/inventory-settings.ts";
 import { lineNeedsApproval } from "#shared/business/stock/stock-line.ts";
+import { cn } from "#ui/components/cn.ts";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { removeGarment } from "#ui/db/orders/draft-garments.ts";
 import { setGoodsOverride, setGoodsQuantity, withGoodsQuantity } from "#ui/db/orders/draft-goods.ts";
@@ -26,15 +27,24 @@ interface RailProps {
 
 /**
  * The lines and the summary scroll, each in its own area; the total and the last step stay in sight. In a low window the
- * areas keep a usable height, and scroll together.
+ * areas keep a usable height, and scroll together. Without lines the summary needs that room.
  */
 export function Rail({ model }: RailProps) {
   const { draft } = model.order;
+  const { showParked } = model.editor;
+  const isEmpty = draft.garments.length === 0 && !showParked;
   return (
     <div className="flex w-80 shrink-0 flex-col border-e xl:w-94">
-      <div className="grid min-h-0 flex-1 grid-cols-1 grid-rows-[minmax(9rem,1fr)_minmax(7rem,auto)] overflow-y-auto">
+      <div
+        className={cn(
+          "grid min-h-0 flex-1 grid-cols-1 overflow-y-auto",
+          isEmpty
+            ? "grid-rows-[minmax(3.5rem,1fr)_minmax(7rem,auto)]"
+            : "grid-rows-[minmax(9rem,1fr)_minmax(7rem,auto)]",
+        )}
+      >
         <div ref={scrollStop} className="flex flex-col gap-near overflow-y-auto p-field">
-          {model.editor.showParked ? (
+          {showParked ? (
             <ParkedOrders currentDraftId={draft.id} onRecall={model.recall} />
           ) : (
             <>
