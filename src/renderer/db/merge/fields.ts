@@ -48,21 +48,23 @@ export function sharedFields(master: Fields, sent: Fields, base: Fields, deepFie
   return shared;
 }
 
-/** The union of both lists, head office's entries first. An entry that either side voided stays voided. */
+/** The union of both lists, head office's entries first. What either side added to an entry later stays. */
 export function unionAppendOnly(master: unknown, fork: unknown): unknown {
   if (!Array.isArray(master)) return Array.isArray(fork) ? fork : master;
   if (!Array.isArray(fork)) return master;
   const entries = new Map<string, unknown>();
   for (const entry of [...master, ...fork] as readonly unknown[]) {
     const identity = elementIdentity(entry);
-    if (!entries.has(identity) || (isWithdrawn(entry) && !isWithdrawn(entries.get(identity)))) {
+    if (!entries.has(identity) || (hasAddition(entry) && !hasAddition(entries.get(identity)))) {
       entries.set(identity, entry);
     }
   }
   return [...entries.values()];
 }
 
-const isWithdrawn = (entry: unknown): boolean => isRecord(entry) && entry["voidedAt"] !== undefined;
+/** A measurement can be voided, and a trial be given the day of the next one. Otherwise entries never change. */
+const hasAddition = (entry: unknown): boolean =>
+  isRecord(entry) && (entry["voidedAt"] ?? entry["nextTrialDate"]) !== undefined;
 
 function elementIdentity(element: unknown): string {
   if (isRecord(element)) {

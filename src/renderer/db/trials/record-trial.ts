@@ -1,12 +1,13 @@
-import { offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import {
-  areTrialsOver,
   isAwaitingTrial,
   promisedDateFor,
+  trialDayRefusal,
   type TrialRefusal,
+  withTrialDay,
 } from "#shared/business/workshop/trials.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
+import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { type BusinessDate, trialDateProblem } from "#shared/utils/business-date.ts";
 import { holdsCapability, type Acting } from "#ui/db/acting.ts";
@@ -95,13 +96,16 @@ export async function moveTrialDate(
     refuse("status", "trial_closed", "This garment is closed; its trial cannot move.");
   }
   if (trialDate !== null) {
-    if (!offersTrial(workflow, order.businessLine)) return refused("not_offered");
-    // The date would be stored, but no list and no alert would ever expect the trial.
-    if (areTrialsOver(garment.trials)) return refused("not_awaiting");
-    if (trialDateProblem(trialDate, promisedDateFor(garment, order))) return refused("after_ready");
+    const reason =
+      trialDayRefusal(garment, workflow, order.businessLine) ??
+      trialDateProblem(trialDate, promisedDateFor(garment, order));
+    if (reason) return refused(reason);
   }
-  const changes = { trialDate: trialDate ?? undefined, ...amendedBy(context.actor) };
-  await patchWithAudit(database.order_details, garmentId, changes, context.actor);
+  const changesTo = (current: OrderDetail) => ({
+    ...(trialDate === null ? { trialDate: undefined } : withTrialDay(current, trialDate)),
+    ...amendedBy(context.actor),
+  });
+  await patchWithAudit(database.order_details, garmentId, changesTo, context.actor);
   return { ok: true };
 }
 

@@ -1,10 +1,11 @@
 import { firstValueFrom } from "rxjs";
 import { expect, test } from "vitest";
 import { spellKindFor } from "#shared/business/workshop/assignment.ts";
-import { latestTrialEntry } from "#shared/business/workshop/trials.ts";
+import { expectedTrialDay, isAwaitingTrial, latestTrialEntry } from "#shared/business/workshop/trials.ts";
 import type { TrialEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { mergeConflictingDocuments } from "#ui/db/merge/merge.ts";
 import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { openTestWorkshop, WORKSHOP_CONTEXT as context, workFor, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import { moveTrialDate, recordTrialChanges, recordTrialDoneHere, recordTrialFits } from "#ui/db/trials/record-trial.ts";
@@ -73,7 +74,8 @@ test("changes after a trial go to an artisan, and a refusal is returned, not thr
 test.each([
   ["after_ready", "2030-01-21", {}, "womens"],
   ["not_offered", "2030-01-15", {}, "cleaning"],
-  ["not_awaiting", "2030-01-15", { trials: [changes()] }, "womens"],
+  ["not_awaiting", "2030-01-15", { trials: [{ ...changes(), outcome: "done_here" }] }, "womens"],
+  ["at_limit", "2030-01-15", { trials: [changes(), { ...changes(), id: "second" }] }, "womens"],
 ] as [string, string, Partial<OrderDetail>, BusinessLine][])(
   "a date that is refused as %s writes nothing, but the date can still be removed",
   async (reason, day, fields, line) => {
@@ -85,6 +87,23 @@ test.each([
     expect(await garment()).not.toHaveProperty("trialDate");
   },
 );
+
+test("a further trial can be agreed on after the changes were given out, also while another till writes", async () => {
+  const { database, garment } = await openTrial({ trials: [changes()] });
+  const before = (await garment())!;
+  const elsewhere = { ...before, status: "with_designer", updatedAt: "2030-01-01T00:00:00.000Z" } as const;
+  expect(isAwaitingTrial(before, WORKFLOW, "womens")).toBe(false);
+  expect(await moveTrialDate(database, "g", "2030-01-15", context)).toEqual({ ok: true });
+  const agreed = (await garment())!;
+  for (const [master, fork] of [
+    [elsewhere, agreed],
+    [agreed, elsewhere],
+  ] as const) {
+    const merged = mergeConflictingDocuments("order_details", master, fork, before) as unknown as OrderDetail;
+    expect([merged.status, expectedTrialDay(merged)]).toEqual(["with_designer", "2030-01-15"]);
+  }
+  expect(isAwaitingTrial(agreed, WORKFLOW, "womens")).toBe(true);
+});
 
 test("a trial that was recorded while the clock was ahead holds up neither the changes nor the next trial", async () => {
   const early = { ...changes(TODAY), at: "2099-01-01T00:00:00.000Z" };

@@ -12,7 +12,6 @@ import type { DesignerAssignment } from "#shared/collections/designer-assignment
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { RedoReason } from "#shared/constants/catalogue.ts";
-import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { changedElsewhere, requireCapability, type Acting, type Shown } from "#ui/db/acting.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
@@ -160,9 +159,7 @@ export async function giveForTrialChanges(
 
 function nextTrialRefusal({ garment, order, workflow }: GarmentWork, date: string): TrialRoundRefusal | undefined {
   if (!offersTrial(workflow, order.businessLine)) return "not_offered";
-  // A trial that could not be recorded would block the garment from ever being shelved.
-  const hasRoom = (garment.trials?.length ?? 0) + 1 < MAX_TRIAL_ENTRIES_PER_GARMENT;
-  if (!hasRoom || !canOfferNextTrial(garment, workflow, order.businessLine)) return "at_limit";
+  if (!canOfferNextTrial(garment, workflow, order.businessLine)) return "at_limit";
   return trialDateProblem(date, promisedDateFor(garment, order));
 }
 

@@ -1,7 +1,7 @@
 import { garmentCancelObstacle, hasReturns, orderCancelObstacle } from "#shared/business/orders/cancelling.ts";
-import { type BusinessLineWorkflow, offersTrial } from "#shared/business/workshop/business-line-workflow.ts";
+import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
 import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
-import { hasTrialAhead, isAwaitingTrial } from "#shared/business/workshop/trials.ts";
+import { isAwaitingTrial, trialDayRefusal } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -62,7 +62,7 @@ export function trialOffers(garment: OrderDetail, order: Order, workflow: Busine
   return {
     isAwaiting,
     record: isAwaiting && mayRecordTrials(can),
-    changeDate: isOpen && can("order.update") && offersTrial(workflow, order.businessLine) && hasTrialAhead(garment),
+    changeDate: isOpen && can("order.update") && !trialDayRefusal(garment, workflow, order.businessLine),
   };
 }
 

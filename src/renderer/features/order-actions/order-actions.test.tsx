@@ -62,12 +62,13 @@ test.each<[string, OrderView, object]>([
 test.each([
   ["no trial yet", undefined, true],
   ["changes and another trial", { outcome: "changes", nextTrialDate: "2030-01-10" }, true],
-  ["changes and no further trial", { outcome: "changes" }, false],
+  ["changes and no further trial yet", { outcome: "changes" }, true],
+  ["changes after the last trial that the line allows", { outcome: "changes" }, false, 1],
   ["changes made at the counter", { outcome: "done_here" }, false],
-] as const)("a trial's date can be changed while a trial is ahead: %s", (_case, latest, expected) => {
+] as const)("a garment can be given a trial day: %s", (_case, latest, expected, maxTrials?: number) => {
   const entry = { id: "t", at: "2026-01-01T00:00:00.000Z", byId: "m", byName: "Maryam", note: "Hem" };
   const { order, garments } = viewOf([{ trialDate: "2030-01-10", trials: latest ? [{ ...entry, ...latest }] : [] }]);
-  const workflow = { mens: { requiresDesignerStep: true, offersTrial: true } };
+  const workflow = { mens: { requiresDesignerStep: true, offersTrial: true, ...(maxTrials && { maxTrials }) } };
   expect(trialOffers(garments[0]!, order, workflow, () => true).changeDate).toBe(expected);
 });
 

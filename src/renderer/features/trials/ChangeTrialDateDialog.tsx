@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { toast } from "sonner";
-import { promisedDateFor } from "#shared/business/workshop/trials.ts";
+import { expectedTrialDay, promisedDateFor } from "#shared/business/workshop/trials.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Field } from "#ui/components/Field.tsx";
@@ -16,7 +16,8 @@ import { dayText } from "#ui/utils/brand-dates.ts";
 export function ChangeTrialDateDialog({ garment, order, brand, onClose }: TrialDialogProps) {
   const t = useStrings();
   const write = useTrialWrite();
-  const [day, setDay] = useState(garment.trialDate);
+  const agreedDay = expectedTrialDay(garment);
+  const [day, setDay] = useState(agreedDay);
   const readyDate = promisedDateFor(garment, order);
   const isAfterReady = trialDateProblem(day, readyDate) !== undefined;
 
@@ -42,7 +43,7 @@ export function ChangeTrialDateDialog({ garment, order, brand, onClose }: TrialD
           <Button variant="outline" disabled={write.isBusy} onClick={() => onClose()}>
             {t.cancel}
           </Button>
-          <Button disabled={write.isBusy || isAfterReady || day === garment.trialDate} onClick={save}>
+          <Button disabled={write.isBusy || isAfterReady || day === agreedDay} onClick={save}>
             {t.trialChangeDateSave}
           </Button>
         </>

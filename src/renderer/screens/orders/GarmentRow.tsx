@@ -123,7 +123,7 @@ function Actions({
   onCancel,
 }: GarmentRowProps & { readonly number: string }) {
   const t = useStrings();
-  const trialDateLabel = garment.trialDate ? t.trialsChangeDate : t.trialGarmentLabel;
+  const trialDateLabel = expectedTrialDay(garment) ? t.trialsChangeDate : t.trialGarmentLabel;
   return (
     <>
       {design && (

@@ -9,6 +9,8 @@ import type { TrialEntry } from "#shared/collections/order-detail/order-detail.b
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { CUTTING_ROLES, type DesignerRole } from "#shared/constants/roles.ts";
+import { MAX_TRIAL_ENTRIES_PER_GARMENT } from "#shared/constants/trials.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 
 export type TrialGarment = Pick<OrderDetail, "status" | "designerRole" | "trialDate" | "trials">;
@@ -32,7 +34,7 @@ export const latestTrialEntry = (trials: readonly TrialEntry[] = []): TrialEntry
 export const changesFromTrials = (trials: readonly TrialEntry[] = []): readonly string[] =>
   inOrder(trials).flatMap(({ outcome, note }) => (outcome === "fits" ? [] : (note ?? [])));
 
-export const trialChangesCount = (trials: readonly TrialEntry[] = []): number =>
+export const trialChangesCount = (trials: readonly Pick<TrialEntry, "outcome">[] = []): number =>
   trials.filter(({ outcome }) => outcome === "changes").length;
 
 /** True if changes after a trial are still to be made. They go to a hand designer, never to the digital pool. */
@@ -50,14 +52,16 @@ export function isAwaitingTrial(
 }
 
 /** True if the latest trial asked for no further one. `trialDate` is then meaningless. */
-export function areTrialsOver(trials: readonly TrialEntry[] | undefined): boolean {
+function areTrialsOver(trials: readonly TrialEntry[] | undefined): boolean {
   const latest = latestTrialEntry(trials);
   return latest !== undefined && !(latest.outcome === "changes" && latest.nextTrialDate);
 }
 
-/** Whether its trial is still to come. Only then is its day waited for, and can be changed. */
-export const hasTrialAhead = ({ status, trials }: Pick<OrderDetail, "status" | "trials">): boolean =>
-  isInShop(status) && status !== "ready_for_delivery" && !areTrialsOver(trials);
+const isUnfinished = (status: OrderDetail["status"]): boolean => isInShop(status) && status !== "ready_for_delivery";
+
+/** Whether its trial is still to come. Only then is its day waited for. */
+const hasTrialAhead = ({ status, trials }: Pick<OrderDetail, "status" | "trials">): boolean =>
+  isUnfinished(status) && !areTrialsOver(trials);
 
 /** The day on which the customer is still to come and try the garment on. */
 export const expectedTrialDay = (garment: Pick<OrderDetail, "status" | "trialDate" | "trials">): string | undefined =>
@@ -80,11 +84,42 @@ export function trialListBucket(
 
 /** Whether the trial that is being recorded may be followed by another. */
 export const canOfferNextTrial = (
-  garment: Pick<OrderDetail, "trials">,
+  { trials = [] }: Pick<OrderDetail, "trials">,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): boolean => offersTrial(workflow, line) && allowsTrialAfter([...trials, { outcome: "changes" }], workflow, line);
+
+/** A trial that could not be recorded would keep the garment from ever being shelved. */
+const allowsTrialAfter = (
+  trials: readonly Pick<TrialEntry, "outcome">[],
   workflow: BusinessLineWorkflow | undefined,
   line: BusinessLine,
 ): boolean =>
-  offersTrial(workflow, line) && trialChangesCount(garment.trials) + 1 < (trialLimitFor(workflow, line) ?? Infinity);
+  trials.length < MAX_TRIAL_ENTRIES_PER_GARMENT &&
+  trialChangesCount(trials) < (trialLimitFor(workflow, line) ?? Infinity);
+
+/** Why the garment cannot be given a trial day, or another one. */
+export function trialDayRefusal(
+  garment: Pick<OrderDetail, "status" | "trials">,
+  workflow: BusinessLineWorkflow | undefined,
+  line: BusinessLine,
+): "not_offered" | "not_awaiting" | "at_limit" | undefined {
+  if (!offersTrial(workflow, line)) return "not_offered";
+  if (hasTrialAhead(garment)) return undefined;
+  const { status, trials = [] } = garment;
+  if (!isUnfinished(status) || latestTrialEntry(trials)?.outcome !== "changes") return "not_awaiting";
+  return allowsTrialAfter(trials, workflow, line) ? undefined : "at_limit";
+}
+
+/** The fields for a trial day that was agreed on later. After changes it is the latest entry that tells of a next trial. */
+export function withTrialDay({ trials }: Pick<OrderDetail, "trials">, trialDate: BusinessDate) {
+  const latest = latestTrialEntry(trials);
+  if (latest?.outcome !== "changes" || latest.nextTrialDate) return { trialDate };
+  return {
+    trialDate,
+    trials: trials?.map((entry) => (entry === latest ? { ...entry, nextTrialDate: trialDate } : entry)),
+  };
+}
 
 export const trialChangeRolesFor = (
   workflow: BusinessLineWorkflow | undefined,
