@@ -187,7 +187,7 @@ function Changes({ model }: ModelProps) {
   );
 }
 
-function Artisans({ model: { artisans, garment, artisanId, setArtisanId, isSaving } }: ModelProps) {
+function Artisans({ model: { artisans, garment, artisanId, setArtisanId, nextDate, isSaving } }: ModelProps) {
   const t = useStrings();
   if (!artisans) return <p className="text-muted-foreground">{t.loading}</p>;
   const { tailors, cutters } = artisans;
@@ -219,7 +219,7 @@ function Artisans({ model: { artisans, garment, artisanId, setArtisanId, isSavin
       {cutters.length > 0 && (
         <FieldGroup label={t.trialMaster}>
           {cardsOf(cutters)}
-          <p className="text-xs text-muted-foreground">{t.trialMasterNote}</p>
+          <p className="text-xs text-muted-foreground">{nextDate ? t.trialMasterNoteAgain : t.trialMasterNote}</p>
         </FieldGroup>
       )}
     </RadioGroup>

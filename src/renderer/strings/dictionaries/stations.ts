@@ -254,7 +254,7 @@ const ur: Translated<typeof en> = {
   designGarmentWord: "لباس",
   designGarmentsWord: "لباس",
   designGive: "دیں",
-  designHandedBack: "واپس کیا گیا",
+  designHandedBack: "لوٹایا گیا",
 
   designTitle: "کاریگر",
   designPathLabel: "کام کا مرحلہ",

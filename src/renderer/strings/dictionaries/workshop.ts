@@ -10,8 +10,8 @@ const en = {
   designOutcomeInProgress: "In progress",
   designOutcomeCompleted: "Finished",
   designOutcomeReassigned: "Given to someone else",
-  designOutcomeReleased: "Taken back",
-  designOutcomeCancelled: "Cancelled",
+  designOutcomeReleased: "Handed back",
+  designOutcomeCancelled: "Taken back",
 
   // Giving a garment out
   designGiveTitle: "Give to a tailor",
@@ -67,8 +67,8 @@ const fa: Translated<typeof en> = {
   designOutcomeInProgress: "در دست کار",
   designOutcomeCompleted: "تمام شده",
   designOutcomeReassigned: "به دیگری داده شده",
-  designOutcomeReleased: "پس گرفته شده",
-  designOutcomeCancelled: "لغو شده",
+  designOutcomeReleased: "پس داده شده",
+  designOutcomeCancelled: "پس گرفته شده",
 
   designGiveTitle: "دادن به خیاط",
   designGiveMasterTitle: "دادن به برش‌کار",
@@ -117,8 +117,8 @@ const ur: Translated<typeof en> = {
   designOutcomeInProgress: "کام جاری",
   designOutcomeCompleted: "مکمل",
   designOutcomeReassigned: "کسی اور کو دیا گیا",
-  designOutcomeReleased: "واپس لیا گیا",
-  designOutcomeCancelled: "منسوخ",
+  designOutcomeReleased: "لوٹایا گیا",
+  designOutcomeCancelled: "واپس لیا گیا",
 
   designGiveTitle: "درزی کو دیں",
   designGiveMasterTitle: "کٹنگ ماسٹر کو دیں",
