@@ -15,11 +15,9 @@ export async function workTheCounter(country: CountryCode) {
   // What a search finds lies over the page, and moves nothing there.
   const lineBelow = till.page.locator("#order-business-line");
   const before = await lineBelow.boundingBox();
-  await cashier.enter(till.page.getByLabel(t.orderCustomerSearch), "0");
-  await till.page
-    .getByRole("button")
-    .filter({ hasText: cashier.customers()[0]?.phone ?? "" })
-    .waitFor();
+  const { phone = "" } = cashier.customers()[0] ?? {};
+  await cashier.enter(till.page.getByLabel(t.orderCustomerSearch), phone);
+  await till.page.getByRole("button").filter({ hasText: phone }).waitFor();
   expect(await lineBelow.boundingBox()).toEqual(before);
   // The rail's foot is tallest with the details open.
   await cashier.use(till.page.locator("summary", { hasText: t.orderDetailsSection }));
