@@ -45,17 +45,21 @@ test("an integrated branch returns a piece once through lost answers, declares t
   await cashier.press("Escape");
   await page.getByText(t.retUnfinished).waitFor();
   await shoot(till, "unfinished");
-  // The power fails as well, and the cashier brings the piece back once more.
+  // The power fails as well. The next start names the return, and leads to it also from another cart.
   await till.crash();
   till.office.setFaults([]);
   await till.start();
   await cashier.waitForShell();
-  await cashier.openOrder(formatOrderNumber(order));
-  await cashier.use(cashier.button(t.retAction));
+  await cashier.page.getByText(t.retUnfinishedBanner).waitFor();
+  await shoot(till, "named");
+  await cashier.press("F6");
+  await cashier.waitForFocus(cashier.page.getByLabel(t.retScanLabel));
+  await cashier.use(cashier.page.getByRole("link", { name: formatOrderNumber(order) }));
   await cashier.page.getByText(t.retUnfinished).waitFor();
   await cashier.use(cashier.button(t.retFinishIt));
   await cashier.waitForFocus(cashier.button(t.retNextReturn));
   await shoot(till, "done");
+  expect(await cashier.page.getByText(t.retUnfinishedBanner).count()).toBe(0);
   expect(archive.all("returns")).toHaveLength(1);
   expect(payments().map(({ type, amount }) => [type, amount.amount])).toEqual([
     ["payment", paid],

@@ -139,3 +139,6 @@ export type RouteKey = keyof typeof ROUTES;
 /** Returns the address of a route with its parameters filled in. A route without any has its address in `path`. */
 export const pathTo = <Path extends string>(route: AppRoute<Path>, params: RouteParams<Path>): string =>
   generatePath<string>(route.path, params);
+
+/** The returns screen, with this order's cart open. */
+export const returnPathOf = (orderId: string): string => `${ROUTES.returns.path}?order=${encodeURIComponent(orderId)}`;

@@ -1,3 +1,4 @@
+import { BehaviorSubject, map, type Observable } from "rxjs";
 import type { z } from "zod";
 import { invoke, log } from "#bridge/page/client.ts";
 import { exchangeLineOf } from "#shared/business/returns/exchange-piece.ts";
@@ -26,7 +27,7 @@ type SendOutcome<Answer> =
  * that it counts once. Money is handed out only after a response, so this is right even if another customer returns the
  * same thing. Each request is also stored before it is sent, because the power can fail before the response.
  */
-const unanswered = new Map<string, StoredRequest>();
+const unanswered$ = new BehaviorSubject<ReadonlyMap<string, StoredRequest>>(new Map());
 
 type StoredRequest = StoredRecord &
   (
@@ -37,23 +38,38 @@ type StoredRequest = StoredRecord &
 /** Call it when the database is opened, before anybody can record a return. */
 export async function recallUnanswered(database: TillDatabase): Promise<void> {
   const { value } = await database.transact("readonly", [UNANSWERED_TABLE], () => readRecords(UNANSWERED_TABLE));
-  for (const request of value as readonly StoredRequest[]) unanswered.set(contentOf(request), request);
+  for (const request of value as readonly StoredRequest[]) setUnanswered(request, true);
+}
+
+function setUnanswered(request: StoredRequest, isUnanswered: boolean): void {
+  const requests = new Map(unanswered$.value);
+  if (isUnanswered) requests.set(contentOf(request), request);
+  else requests.delete(contentOf(request));
+  unanswered$.next(requests);
 }
 
 export function unansweredReturnLike({ orderId, lines, exchanges, money }: Visit): ReturnBody | undefined {
   const visit = { orderId, lines, exchangeLines: exchanges.map(exchangeLineOf), payments: money };
-  const request = unanswered.get(returnContent(visit));
+  const request = unanswered$.value.get(returnContent(visit));
   return request?.kind === "return" ? request.body : undefined;
 }
 
+const returnsIn = (requests: ReadonlyMap<string, StoredRequest>): ReturnBody[] =>
+  [...requests.values()].flatMap(({ kind, body }) => (kind === "return" ? [body] : []));
+
 export const unansweredReturnsOf = (orderId: string): ReturnBody[] =>
-  [...unanswered.values()].flatMap(({ kind, body }) => (kind === "return" && body.orderId === orderId ? [body] : []));
+  returnsIn(unanswered$.value).filter((body) => body.orderId === orderId);
+
+export const unansweredReturns$: Observable<readonly ReturnBody[]> = unanswered$.pipe(map(returnsIn));
+
+export function unansweredRefundLike(refund: RefundContent): UnlinkedRefundBody | undefined {
+  const request = unanswered$.value.get(refundContent(refund));
+  return request?.kind === "refund" ? request.body : undefined;
+}
 
 /** The unanswered body with this content, or else a new one. */
-export function unlinkedRefundBody(refund: Omit<UnlinkedRefundBody, "clientRefundId">): UnlinkedRefundBody {
-  const request = unanswered.get(refundContent(refund));
-  return request?.kind === "refund" ? request.body : { clientRefundId: newClientId(), ...refund };
-}
+export const unlinkedRefundBody = (refund: Omit<UnlinkedRefundBody, "clientRefundId">): UnlinkedRefundBody =>
+  unansweredRefundLike(refund) ?? { clientRefundId: newClientId(), ...refund };
 
 /** Never rejects. */
 export async function sendReturn(
@@ -110,10 +126,10 @@ async function sendRemembered<Answer>(
   }
   const outcome = await sendWithOneResend<Answer>(send, kind, key);
   if (outcome.kind === "dropped" || (outcome.kind === "refused" && leavesOutcomeUnknown(outcome.error))) {
-    unanswered.set(contentOf(request), request);
+    setUnanswered(request, true);
     return outcome;
   }
-  unanswered.delete(contentOf(request));
+  setUnanswered(request, false);
   try {
     await write(() => deleteRecords(UNANSWERED_TABLE, [key]));
   } catch (failure) {
@@ -175,5 +191,7 @@ function returnContent(visit: {
   ]);
 }
 
-const refundContent = ({ variantId, quantity, unitPrice, method }: Omit<UnlinkedRefundBody, "clientRefundId">) =>
+type RefundContent = Pick<UnlinkedRefundBody, "variantId" | "quantity" | "unitPrice" | "method">;
+
+const refundContent = ({ variantId, quantity, unitPrice, method }: RefundContent) =>
   JSON.stringify([variantId, quantity, unitPrice.amount, method]);

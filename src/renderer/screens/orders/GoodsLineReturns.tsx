@@ -12,7 +12,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { useIsOnline } from "#ui/features/goods/useStock.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
-import { ROUTES } from "#ui/routes/route-table.ts";
+import { returnPathOf } from "#ui/routes/route-table.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
@@ -66,7 +66,7 @@ export function ReturnOrExchangeButton({ orderId }: { readonly orderId: string }
   const online = useIsOnline();
   const navigate = useNavigate();
   const noteId = useId();
-  const go = () => void navigate(`${ROUTES.returns.path}?order=${encodeURIComponent(orderId)}`);
+  const go = () => void navigate(returnPathOf(orderId));
   // Bound offline too, or the shell's own F6 would leave the order for an empty returns screen.
   useShortcut("returns", online ? go : ignore);
   return (

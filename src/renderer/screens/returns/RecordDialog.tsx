@@ -24,11 +24,12 @@ import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { MoneyRows } from "#ui/screens/returns/MoneyPanel.tsx";
 import { Notice } from "#ui/screens/returns/pieces.tsx";
 import { SendingState } from "#ui/screens/returns/SendingState.tsx";
+import { SentBefore } from "#ui/screens/returns/SentBefore.tsx";
 import type { Cart } from "#ui/screens/returns/useReturnCart.ts";
 import type { VisitMoney } from "#ui/screens/returns/useVisitMoney.ts";
 import type { Confirmation } from "#ui/screens/returns/useVisitRecording.ts";
 import { fill } from "#ui/strings/fill.ts";
-import { paymentMethodLabel } from "#ui/strings/labels.ts";
+import { paymentMethodLabel, pieceLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { formatAmount } from "#ui/utils/amounts.ts";
@@ -87,6 +88,14 @@ export function RecordDialog({ cart, confirmation, brand: { currencyCode }, onRe
             {rows.some(({ type, method }) => type === "refund" && method === "cash") && <p>{t.retConfirmCash}</p>}
             <p className="text-muted-foreground">{t.retConfirmIrrev}</p>
           </div>
+          {phase === "ask" && cart.unanswered && (
+            <SentBefore
+              pieces={cart.unanswered.lines.map((line) => {
+                const piece = cart.returnable.find(({ orderDetailId }) => orderDetailId === line.orderDetailId);
+                return { ...line, label: piece ? pieceLabel(piece) : "" };
+              })}
+            />
+          )}
           {phase === "ask" && cart.problem && <Notice>{cart.problem}</Notice>}
           <SendingState isSaving={isSaving} isDropped={phase === "dropped"} refusal={refusal?.message} />
           <AlertDialogFooter>

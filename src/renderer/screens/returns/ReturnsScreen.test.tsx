@@ -390,8 +390,10 @@ test("an unanswered return is sent again for the same goods and money, and is fi
   await record();
   await shows(t.retDropped);
   await press(t.urCancel);
-  await press(t.retReasonTooBig);
-  await record();
+  await press(t.retReasonDamaged);
+  await press("F10");
+  await shows(`${t.retSentBefore}shirt: ${t.retReasonTooSmall} · ${t.retRestock}`);
+  await press(t.retRecordPrint);
   await press(t.retClose);
   const [first] = returns;
   expect(returns).toEqual([first, first, first]);
@@ -489,6 +491,7 @@ test("a refund without a ticket stays within today's price, and keeps its key on
   await press(t.urEntry);
   await enterCode(barcodeOf("shirt"));
   await press(t.retReasonTooSmall);
+  await shows(`${t.retSentBefore}shirt: ${t.retReasonTooBig} · ${t.retRestock}`);
   await press(action);
   await shows("NOT_AUTHENTICATED");
   await press(action);

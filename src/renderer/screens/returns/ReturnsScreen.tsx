@@ -1,6 +1,6 @@
 import WifiOff from "lucide-react/icons/wifi-off";
 import { useState } from "react";
-import { useSearchParams } from "react-router";
+import { useLocation, useSearchParams } from "react-router";
 import { resolveInventorySettings } from "#shared/business/stock/inventory-settings.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -31,6 +31,7 @@ export function ReturnsScreen() {
   const store = useActiveStore();
   const zone = useStoreZoneOf(brand, store);
   const online = useReplication().connection.state === "online";
+  const { key } = useLocation();
   const branch = brand && store && { brandId: brand.id, storeId: store.id };
   const catalogue = useFreshStream(goodsCatalogue$, branch);
   const onHand = useFreshStream(onHandByVariant$, branch);
@@ -39,7 +40,8 @@ export function ReturnsScreen() {
       <ScreenHeader title={t.retTitle} />
       {brand && branch && zone ? (
         <Steps
-          key={branch.storeId}
+          // A link may lead from one cart to another.
+          key={`${key} ${branch.storeId}`}
           shop={{ brand, branch, zone, online, catalogue, onHand, settings: resolveInventorySettings(brand) }}
         />
       ) : (

@@ -7,10 +7,12 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { GoodsDialog } from "#ui/features/goods/GoodsDialog.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { ApproverFields } from "#ui/screens/returns/Approver.tsx";
+import { sourceLabel } from "#ui/screens/returns/cart.ts";
 import { DetailsForm } from "#ui/screens/returns/DetailsForm.tsx";
 import { Notice, ScanBox } from "#ui/screens/returns/pieces.tsx";
 import { PrintAgain, Recorded } from "#ui/screens/returns/Recorded.tsx";
 import { SendingState } from "#ui/screens/returns/SendingState.tsx";
+import { SentBefore } from "#ui/screens/returns/SentBefore.tsx";
 import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
 import type { SlipPrinter } from "#ui/screens/returns/useSlipPrint.ts";
 import { useUnlinkedRefund } from "#ui/screens/returns/useUnlinkedRefund.ts";
@@ -76,13 +78,14 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
 function Entry({ model }: { readonly model: Model }) {
   const t = useStrings();
   const { name } = useActor()();
-  const { details, isApproving } = model;
+  const { details, isApproving, unanswered } = model;
   // Trying again sends the request as it was, so the form must go on showing just that.
   const isSent = model.isBusy || model.sending.phase === "dropped";
   if (!details) return <CodeField model={model} />;
   return (
     <>
       <DetailsForm details={details} disabled={isSent || isApproving} onChange={model.changeDetails} />
+      {unanswered && <SentBefore pieces={[{ ...unanswered, label: sourceLabel(details.piece) }]} />}
       {isApproving && (
         <div className="grid gap-near rounded-card border p-field">
           <p className="flex items-center gap-near font-label">

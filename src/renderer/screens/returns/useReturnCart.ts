@@ -130,6 +130,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     setSwap,
     scan,
     record: recording.record,
+    unanswered,
     /** Set while head office holds a return of this order whose answer never arrived. */
     finishUnanswered: unfinished && recording.finishUnanswered,
     /** An approval holds only for the reason that it was given for. */

@@ -3,7 +3,12 @@ import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-m
 import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
 import { money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { sendUnlinkedRefund, type UnlinkedRefundBody, unlinkedRefundBody } from "#ui/db/returns/sending.ts";
+import {
+  sendUnlinkedRefund,
+  unansweredRefundLike,
+  type UnlinkedRefundBody,
+  unlinkedRefundBody,
+} from "#ui/db/returns/sending.ts";
 import { useApproverForm } from "#ui/screens/returns/Approver.tsx";
 import { needsNote } from "#ui/screens/returns/cart.ts";
 import { returnRefusal } from "#ui/screens/returns/refusals.ts";
@@ -64,6 +69,12 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
     }
   }
 
+  /** The request that is sent for these details, if they were sent before without an answer. */
+  function unansweredFor({ piece, quantity, unitPrice = 0, method }: RefundDetails): UnlinkedRefundBody | undefined {
+    const price = money(unitPrice, brand.currencyCode);
+    return unansweredRefundLike({ variantId: piece.variant.id, quantity, unitPrice: price, method });
+  }
+
   async function record({ piece, unitPrice, reason, note, ...rest }: RefundDetails): Promise<void> {
     const approverId = (isApproving ? await approver.verify() : actor())?.userId;
     if (!approverId || !reason || !unitPrice) return;
@@ -96,6 +107,7 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
     scan,
     setCode: (code: string) => setScan({ code }),
     details,
+    unanswered: details && sending.phase === "idle" ? unansweredFor(details) : undefined,
     changeDetails: (change: Partial<RefundDetails>) => setDetails((current) => current && { ...current, ...change }),
     isApproving,
     approver,

@@ -5,6 +5,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { buildReturnDto, recomposeExchanges, type ReturnBody, type Visit } from "#ui/db/returns/return-body.ts";
 import { sendReturn, unansweredReturnLike, unansweredReturnsOf } from "#ui/db/returns/sending.ts";
+import { hasArrived } from "#ui/db/returns/unfinished.ts";
 import type { CartLine } from "#ui/screens/returns/cart.ts";
 import { type ReturnRefusal, returnRefusal } from "#ui/screens/returns/refusals.ts";
 import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
@@ -37,7 +38,7 @@ export function useVisitRecording({ view, shop, visit, lines, onRecorded, tell }
   const { order, garments } = view;
   const [confirmation, setConfirmation] = useState<Confirmation>();
   const unanswered = unansweredReturnLike(visit);
-  const unfinished = unfinishedReturnOf(view);
+  const unfinished = unansweredReturnsOf(order.id).find((body) => hasArrived(body, garments));
 
   async function send(body: ReturnBody): Promise<void> {
     setConfirmation({ phase: "saving", body });
@@ -87,10 +88,4 @@ export function useVisitRecording({ view, shop, visit, lines, onRecorded, tell }
     ask: () => setConfirmation({ phase: "ask" }),
     dismiss: () => setConfirmation(undefined),
   };
-}
-
-/** An unanswered body whose entries have since arrived by replication. */
-function unfinishedReturnOf({ order, garments }: OrderView): ReturnBody | undefined {
-  const arrived = new Set(garments.flatMap(({ returns = [] }) => returns.map(({ id }) => id)));
-  return unansweredReturnsOf(order.id).find(({ lines }) => lines.some(({ entryId }) => arrived.has(entryId)));
 }

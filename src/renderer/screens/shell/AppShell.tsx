@@ -15,7 +15,7 @@ import { useOfferEndsWith } from "#ui/features/staff-switch/announce-switch.tsx"
 import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { DataLossBanner } from "#ui/screens/shell/DataLossBanner.tsx";
-import { LeftoverBanner } from "#ui/screens/shell/LeftoverBanner.tsx";
+import { LeftoverBanner, UnfinishedReturnBanner } from "#ui/screens/shell/OrderBanners.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
 import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
@@ -51,6 +51,7 @@ export function AppShell() {
           <DataLossBanner />
           <FbrBanner />
           <LeftoverBanner />
+          <UnfinishedReturnBanner />
           <AlertBanner />
           <ScreenRegion key={pathname} />
         </SidebarInset>

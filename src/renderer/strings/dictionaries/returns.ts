@@ -100,6 +100,8 @@ const en = {
     "This till is still receiving the latest changes from head office. If this stays, look at the sync screen.",
   retUnfinished:
     "Head office recorded a return on this ticket, but its answer was lost. Its money is still to be settled and its slip to be printed.",
+  retUnfinishedBanner:
+    "Head office recorded a return, but its answer was lost. Open its ticket to settle the money and print the slip:",
   retFinishIt: "Finish that return",
   retFinishFirst: "First finish the return that head office has recorded.",
   retNeedReason: "Choose a reason for each piece.",
@@ -152,6 +154,7 @@ const en = {
   retSaving: "Recording with head office…",
   retDropped: "No answer came from head office. Hand nothing over yet, and try again: it will not be recorded twice.",
   retTryAgain: "Try again",
+  retSentBefore: "This was sent before, and no answer came. It is sent again as it was entered then:",
   retReload: "Reload the ticket",
   retClose: "Close",
   retRefusedLead: "It did not go through. Hand nothing over.",
@@ -319,6 +322,8 @@ const fa: Translated<typeof en> = {
     "این صندوق هنوز در حال دریافت آخرین تغییرها از دفتر مرکزی است. اگر این پیام ماند، صفحهٔ همگام‌سازی را ببینید.",
   retUnfinished:
     "دفتر مرکزی برای این سفارش یک مرجوعی ثبت کرده، اما پاسخش نرسیده است. تسویهٔ پول و چاپ برگهٔ آن هنوز مانده است.",
+  retUnfinishedBanner:
+    "دفتر مرکزی یک مرجوعی ثبت کرده، اما پاسخش نرسیده است. برای تسویهٔ پول و چاپ برگه، سفارش آن را باز کنید:",
   retFinishIt: "تکمیل همان مرجوعی",
   retFinishFirst: "اول مرجوعی‌ای را که دفتر مرکزی ثبت کرده تکمیل کنید.",
   retNeedReason: "برای هر کالا دلیلی انتخاب کنید.",
@@ -371,6 +376,7 @@ const fa: Translated<typeof en> = {
   retSaving: "در حال ثبت در دفتر مرکزی…",
   retDropped: "از دفتر مرکزی پاسخی نرسید. هنوز چیزی تحویل ندهید و دوباره تلاش کنید؛ دو بار ثبت نمی‌شود.",
   retTryAgain: "تلاش دوباره",
+  retSentBefore: "این مورد قبلاً فرستاده شده و پاسخی نرسیده است. همان‌طور که آن بار وارد شد دوباره فرستاده می‌شود:",
   retReload: "بارگذاری دوبارهٔ سفارش",
   retClose: "بستن",
   retRefusedLead: "انجام نشد. چیزی تحویل ندهید.",
@@ -538,6 +544,8 @@ const ur: Translated<typeof en> = {
   retNotCaughtUp: "اس ٹرمینل کو ہیڈ آفس سے تازہ تبدیلیاں ابھی مل رہی ہیں۔ یہ پیغام رہے تو ہم آہنگی کی اسکرین دیکھیں۔",
   retUnfinished:
     "ہیڈ آفس نے اس آرڈر پر ایک واپسی درج کی، مگر جواب نہیں پہنچا۔ اس کی رقم کا لین دین اور پرچی ابھی باقی ہے۔",
+  retUnfinishedBanner:
+    "ہیڈ آفس نے ایک واپسی درج کی، مگر جواب نہیں پہنچا۔ رقم کے لین دین اور پرچی کے لیے اس کا آرڈر کھولیں:",
   retFinishIt: "وہی واپسی مکمل کریں",
   retFinishFirst: "پہلے وہ واپسی مکمل کریں جو ہیڈ آفس درج کر چکا ہے۔",
   retNeedReason: "ہر چیز کے لیے وجہ چنیں۔",
@@ -590,6 +598,7 @@ const ur: Translated<typeof en> = {
   retSaving: "ہیڈ آفس میں درج ہو رہا ہے…",
   retDropped: "ہیڈ آفس سے جواب نہیں آیا۔ ابھی کچھ نہ دیں اور دوبارہ کوشش کریں؛ یہ دو بار درج نہیں ہو گا۔",
   retTryAgain: "دوبارہ کوشش کریں",
+  retSentBefore: "یہ پہلے بھیجی جا چکی ہے، مگر جواب نہیں آیا۔ یہ ویسے ہی دوبارہ بھیجی جائے گی جیسے تب درج ہوئی تھی:",
   retReload: "آرڈر دوبارہ کھولیں",
   retClose: "بند کریں",
   retRefusedLead: "یہ مکمل نہیں ہوا۔ ابھی کچھ نہ دیں۔",
