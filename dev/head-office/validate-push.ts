@@ -19,7 +19,7 @@ import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { valuesAt } from "#shared/rules/unique-entries.ts";
 
 interface Refusal {
-  /** Must be a code that the terminal lists as refused: with any other it would forget the write. */
+  /** Must be a permanent one: after any other the terminal sends the write again. */
   readonly code: ErrorCode;
   readonly reason: string;
 }

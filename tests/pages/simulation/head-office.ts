@@ -1,15 +1,18 @@
 import type { ChangeStreamEvent, PullPage, PushAnswer, SyncCheckpoint, WireDocument } from "#bridge/sync.ts";
+import { isTemporary } from "#shared/collections/sync-state/dead-letters.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import type { SyncHost } from "#ui/db/replication/lifecycle.ts";
 import type { PushRow } from "#ui/db/replication/wire.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 
 export type ServerDocument = Readonly<Record<string, unknown>> & { readonly id: string; readonly _deleted?: true };
-type PushValidator = (
-  collection: CollectionName,
-  next: ServerDocument,
-  isNew: boolean,
-) => { code: string; reason: string } | undefined;
+interface Refusal {
+  readonly code: string;
+  readonly reason: string;
+  /** The document is stored all the same, as after a timeout between two servers. */
+  readonly isStored?: boolean;
+}
+type PushValidator = (collection: CollectionName, next: ServerDocument, isNew: boolean) => Refusal | undefined;
 
 /** A minimal head office: one state per document, and every commit gets the next sequence number. */
 export class HeadOffice {
@@ -17,7 +20,7 @@ export class HeadOffice {
     COLLECTION_NAMES.map((name) => [name, new Map()]),
   );
   #commits = 0;
-  /** By collection and id, as the tills' outbox rows. */
+  /** The documents refused for good, by collection and id as the tills' outbox rows. */
   readonly refused = new Set<string>();
   validatePush: PushValidator = () => undefined;
   /** What the server's own build makes of a document that it stores. */
@@ -75,8 +78,8 @@ export class HeadOffice {
       const refusal = this.validatePush(collection, next, !current);
       if (refusal) {
         rejected.push({ id: next.id, ...refusal });
-        this.refused.add(`${collection}|${next.id}`);
-        continue;
+        if (!isTemporary(refusal.code)) this.refused.add(`${collection}|${next.id}`);
+        if (!refusal.isStored) continue;
       }
       const receivedAt = new Date().toISOString();
       this.commit(collection, collection === "stock_movements" ? { ...next, receivedAt } : next);

@@ -1,4 +1,4 @@
-import { awaitsUpdate } from "#shared/collections/sync-state/dead-letters.ts";
+import { awaitsUpdate, isTemporary } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, ERROR_CODES, type ErrorCode } from "#shared/errors.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
@@ -27,6 +27,8 @@ export interface Outcome {
 const TILLS = 3;
 /** `INTERNAL_ERROR` is reserved for real bugs. The simulation injects every other code. */
 const CODES = keysOf(ERROR_CODES).filter((code) => code !== "INTERNAL_ERROR");
+const FINAL_CODES = CODES.filter((code) => !isTemporary(code));
+const BUSY_CODES = CODES.filter(isTemporary);
 const HALF_AN_HOUR = 1_800_000;
 
 /** One simulated run of a small chain of shops: every kind of failure is injected, and then everything settles. */
@@ -40,6 +42,7 @@ export class World {
   readonly #trace: (event: string) => void;
   #kills = 0;
   #isOfficeUpgraded = false;
+  #isAtRest = false;
   /** Bugs in the program itself, as opposed to injected failures. */
   readonly #crashes: string[] = [];
 
@@ -214,19 +217,29 @@ export class World {
     if (cancelled && this.#headOffice.all(collection).some((one) => one["cancelsMovementId"] === cancelled)) {
       return { code: "DUPLICATE", reason: "That sale has already been cancelled." };
     }
-    // The same state gets the same verdict, however often it is sent.
+    // The same state gets the same verdict, however often it is sent, unless head office is only busy.
     const verdict = new Random(hashOf([collection, next["createdAt"], next["updatedAt"], next["version"]].join()));
-    if (!verdict.chance(0.02)) return undefined;
-    const code = verdict.pick([...keysOf(ERROR_CODES), "A_CODE_OF_NEXT_YEAR"]) as string;
+    if (!verdict.chance(0.04)) return undefined;
+    if (verdict.chance(0.5)) return this.#busyAnswer(verdict);
+    const code = verdict.pick(FINAL_CODES) as ErrorCode;
     const isUnread = awaitsUpdate(code);
     if (isUnread && this.#isOfficeUpgraded) return undefined;
     if (collection === "stock_movements" && !isUnread) this.#oracle.books.noteRefusedMovement(next);
     return { code, reason: "Head office refuses it." };
   }
 
+  #busyAnswer(verdict: Random) {
+    if (this.#isAtRest || this.#random.chance(0.3)) return undefined;
+    const code = verdict.pick([...BUSY_CODES, "A_CODE_OF_NEXT_YEAR"]) as string;
+    return { code, reason: "Head office is busy.", isStored: code === "TIMEOUT" && this.#random.chance(0.5) };
+  }
+
   #callFailure(): AppError | undefined {
     if (!this.#random.chance(0.08)) return undefined;
-    return appError(this.#random.pick(CODES) as ErrorCode, "Head office refuses the whole call.");
+    return appError(
+      this.#random.pick([...BUSY_CODES, "DEVICE_REVOKED"]) as ErrorCode,
+      "Head office refuses the whole call.",
+    );
   }
 
   /** Waits until all remaining work depends on the clock or the network. */
@@ -247,6 +260,7 @@ export class World {
   /** Every till runs the new build, stays connected and gets every response, until nothing changes any more. */
   async #runUntilIdle(): Promise<void> {
     this.#trace("everything comes to rest");
+    this.#isAtRest = true;
     this.#upgradeHeadOffice();
     for (const till of this.#tills) {
       till.callFailure = () => undefined;

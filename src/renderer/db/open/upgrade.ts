@@ -1,5 +1,5 @@
 import { log, tryInvoke } from "#bridge/page/client.ts";
-import { refusalRecord } from "#shared/collections/sync-state/dead-letters.ts";
+import { failureRecord } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { appError } from "#shared/errors.ts";
 import type { StoredDocument } from "#shared/migrations/steps.ts";
@@ -197,7 +197,7 @@ function* convertOutbox(collection: AnyCollectionName, convert: (state: State) =
 function* moveAside(collection: AnyCollectionName, unfit: readonly SetAside[]): Steps<void> {
   for (const entry of unfit) {
     const { record, reason } = entry;
-    const refused = { status: "failed", ...refusalRecord("VALIDATION_FAILED", reason) } as const;
+    const refused = { status: "failed", ...failureRecord("VALIDATION_FAILED", reason, true) } as const;
     const isUnsent = yield* markRow(collection, record.id, refused);
     yield* putRecords(SET_ASIDE_TABLE, [{ ...entry, wasSent: !isUnsent && !isLocalCollection(collection) }]);
     yield* deleteRecords(collection, [record.id]);

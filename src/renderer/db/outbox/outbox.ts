@@ -1,6 +1,6 @@
 import type { Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
-import { awaitsUpdate, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { awaitsUpdate, CONTESTED, isTemporary, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
@@ -82,15 +82,25 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
 export const reconcileOutbox = (store: DocumentStore): Promise<void> =>
   makePending(
     store,
-    ({ failureCode }) => !wasDeadLettered(failureCode),
+    (row) => !wasDeadLettered(row.failureCode) || wasOnceTakenForFinal(row),
     "cleared stale outbox failure stamps from a previous run",
   );
+
+/**
+ * Earlier versions recorded a temporary refusal as a final one, with its own code in the reason. They also removed the
+ * stock movements that were refused like this, which are lost.
+ */
+function wasOnceTakenForFinal({ collectionName, failureCode, failureReason = "" }: SyncState): boolean {
+  const [, code] = /^([A-Z_]+): /.exec(failureReason) ?? [];
+  if (failureCode !== "VALIDATION_FAILED" || code === undefined || collectionName === "stock_movements") return false;
+  return isTemporary(code) && failureReason !== CONTESTED.failureReason;
+}
 
 /** Sends the writes again that head office may accept by now. Call it whenever head office may have been updated. */
 export const retryRefusedWrites = (store: DocumentStore): Promise<void> =>
   makePending(
     store,
-    (row) => awaitsUpdate(row.failureCode) || isUnearnedPayout(row) || isForArchivedCustomer(row),
+    (row) => awaitsUpdate(row.failureCode) || isUnearnedPayout(row) || lacksCustomer(row),
     "writes that head office may accept by now are sent again",
   );
 
@@ -103,18 +113,20 @@ const isUnearnedPayout = ({ collectionName, failureCode }: SyncState): boolean =
   collectionName === "designer_payments" && failureCode === "INVARIANT_VIOLATED";
 
 /**
- * Call it whenever a customer has changed at head office: an archived one may be back. `freed` are the refused customers
+ * Call it whenever a customer has changed at head office: one that it lacked may be there. `freed` are the refused customers
  * whose phone number nobody else has any more.
  */
 export const retryForChangedCustomers = (store: DocumentStore, freed: ReadonlySet<string>): Promise<void> =>
   makePending(
     store,
-    (row) => isForArchivedCustomer(row) || (row.collectionName === "customers" && freed.has(row.documentId)),
+    (row) => lacksCustomer(row) || (row.collectionName === "customers" && freed.has(row.documentId)),
     "writes that waited for a change of a customer are sent again",
   );
 
-const isForArchivedCustomer = ({ collectionName, failureCode }: SyncState): boolean =>
-  failureCode === "REFERENCE_INACTIVE" && integrityRulesFor(collectionName)?.references["customerId"] !== undefined;
+/** Whether head office refused it for a customer whom it did not have, or had as archived. */
+const lacksCustomer = ({ collectionName, failureCode }: SyncState): boolean =>
+  (failureCode === "REFERENCE_INACTIVE" || failureCode === "REFERENCE_NOT_FOUND") &&
+  integrityRulesFor(collectionName)?.references["customerId"] !== undefined;
 
 async function makePending(store: DocumentStore, isMeant: (row: SyncState) => boolean, logLine: string): Promise<void> {
   try {

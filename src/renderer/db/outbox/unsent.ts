@@ -61,7 +61,8 @@ export const isPushed = (collection: AnyCollectionName): collection is Collectio
  * Does head office have this document, in whatever state? Whoever needs to know asks here, and reads no notes.
  * - "yes": also while a change of it waits, or was refused.
  * - "no": it has never been sent, or was refused as a whole. Dismissing the refusal or editing it again changes nothing.
- * - "maybe": it was sent and not answered yet, or edited right after a restore. The next answer tells.
+ * - "maybe": it was sent and not answered yet, or only with a timeout, or edited right after a restore. The next answer
+ *   tells.
  *
  * What a restore brings back counts as "yes" until the first pull has found what head office lacks.
  */

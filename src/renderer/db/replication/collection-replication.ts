@@ -1,7 +1,9 @@
-import type { PullPage } from "#bridge/sync.ts";
+import type { PullPage, PushAnswer } from "#bridge/sync.ts";
+import { isTemporary } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { type AppError, appError, toAppError } from "#shared/errors.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
+import type { State } from "#ui/db/merge/state.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { waitForCustomers } from "#ui/db/replication/customer-order.ts";
@@ -10,7 +12,7 @@ import { waitingForPay } from "#ui/db/replication/pay-order.ts";
 import type { SyncScope, PullState } from "#ui/db/replication/pull-state.ts";
 import { type MustWait, waitingForUniqueValues } from "#ui/db/replication/push-order.ts";
 import { pushInSlices } from "#ui/db/replication/push-slices.ts";
-import { type Batch, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
+import { type Batch, type OutgoingDocument, recordFailure, takeBatch } from "#ui/db/replication/push-steps.ts";
 import { SeenVersions } from "#ui/db/replication/seen-versions.ts";
 import { settlePush } from "#ui/db/replication/settle-push.ts";
 import { takeDocuments } from "#ui/db/replication/take-documents.ts";
@@ -27,8 +29,11 @@ export const SYNC_DEFAULT_BATCH_SIZE = 50;
  */
 const SLOW_PULL_MS = 10_000;
 
-/** After this many fruitless rounds in a row, other collections no longer wait for this one. */
-const PATIENT_ROUNDS = 5;
+/** After this many attempts in vain, other collections no longer wait for a document. */
+const PATIENT_ATTEMPTS = 5;
+
+/** With errors of these categories, head office refuses the terminal, whatever it sends. */
+const ABOUT_THE_TILL: ReadonlySet<string> = new Set(["authentication", "authorization", "configuration"]);
 
 /** What the replications of all collections share. */
 interface SharedContext {
@@ -45,7 +50,7 @@ interface SharedContext {
   /** Makes another collection pull. */
   readonly reSync: (collection: CollectionName) => void;
   /** See `CollectionReplication.isHeldUp`. */
-  readonly isHeldUp: (collection: CollectionName) => boolean;
+  readonly isHeldUp: (collection: CollectionName, id: string) => boolean;
   readonly observer: ReplicationObserver;
 }
 
@@ -59,7 +64,7 @@ export interface ReplicationObserver {
   failed(collection: CollectionName, failure: AppError): void;
 }
 
-/** "failed": the whole request failed. "stuck": one document could not be settled and is sent again later. */
+/** "failed": the whole request failed. "stuck": a document could not be settled and is sent again later. */
 type PushOutcome = "done" | "failed" | "stuck" | "offline";
 
 /** Replicates one collection: pulls head office's changes and pushes the local ones. */
@@ -79,8 +84,10 @@ export class CollectionReplication {
   /** A page could not be stored since the last pull request, whose answer may lack it. */
   #hasLostPage = false;
   #failedRounds = 0;
-  /** The rounds in a row in which a request failed or a document stayed unsettled. */
-  #fruitlessRounds = 0;
+  /** The pushes of this collection that head office has answered. */
+  #answers = 0;
+  /** The documents that were last sent in vain although the connection was up. */
+  readonly #inVain = new Map<string, { readonly attempts: number; readonly answers: number }>();
   #pageSize = SYNC_DEFAULT_BATCH_SIZE;
 
   constructor(collection: CollectionName, shared: SharedContext) {
@@ -111,9 +118,9 @@ export class CollectionReplication {
     if (isPushed(this.collection)) this.#pushing.wake();
   }
 
-  /** Whether a document of it is sent again and again in vain, although the connection is up. */
-  get isHeldUp(): boolean {
-    return this.#fruitlessRounds >= PATIENT_ROUNDS;
+  /** Whether a document is sent again and again in vain, although the connection is up. */
+  isHeldUp(id: string): boolean {
+    return (this.#inVain.get(id)?.attempts ?? 0) >= PATIENT_ATTEMPTS;
   }
 
   /** Retries at once, because the connection is back. */
@@ -210,14 +217,14 @@ export class CollectionReplication {
 
   /** Sends every waiting row once. */
   async #push(): Promise<"done" | "retry"> {
-    const { store, foreignWrites, syncScope, isHeldUp, observer } = this.#shared;
+    const { store, foreignWrites, syncScope, isHeldUp } = this.#shared;
     // Halve the batch after each failed round, to isolate a document that makes the whole request fail.
     const size = Math.max(1, Math.floor(SYNC_DEFAULT_BATCH_SIZE / 2 ** this.#failedRounds));
     const outcomes = new Set<PushOutcome>();
     const isForeign: MustWait = (row, document) => isForeignWrite(foreignWrites, syncScope, row, document);
     const waitsForValue = await waitingForUniqueValues(store, this.collection, isForeign);
     const waitsForPay = await waitingForPay(store, this.collection, isForeign);
-    const customers = await waitForCustomers(store, this.collection, isForeign, isHeldUp("customers"));
+    const customers = await waitForCustomers(store, this.collection, isForeign, (id) => isHeldUp("customers", id));
     let isAnyWaiting = false;
     const mustWait: MustWait = (row, document) => {
       if (isForeign(row, document)) return true;
@@ -229,40 +236,65 @@ export class CollectionReplication {
       const batch: Batch = await takeBatch(store, this.collection, after, size, mustWait);
       after = batch.next;
       if (batch.outgoing.length === 0) continue;
-      const outcome = await this.#send(batch);
+      const outcome = await this.#send(batch, customers.isEarly);
       if (outcome === "offline") return "retry";
       outcomes.add(outcome);
     }
     if (isAnyWaiting && outcomes.has("done")) this.push();
     this.#failedRounds = outcomes.has("failed") ? this.#failedRounds + 1 : 0;
-    const isFruitless = outcomes.has("failed") || outcomes.has("stuck");
-    this.#fruitlessRounds = isFruitless ? this.#fruitlessRounds + 1 : 0;
-    if (this.isHeldUp) observer.heldUp(this.collection);
-    return isFruitless || customers.mustLookAgain ? "retry" : "done";
+    return outcomes.has("failed") || outcomes.has("stuck") || customers.mustLookAgain ? "retry" : "done";
   }
 
-  async #send({ outgoing }: Batch): Promise<PushOutcome> {
-    const { store, syncClient, isOffline, observer } = this.#shared;
+  async #send({ outgoing }: Batch, isEarly: (document: State) => boolean): Promise<PushOutcome> {
+    const { store, isOffline, observer } = this.#shared;
     const askedAt = this.#seen.now;
-    const answer = await pushInSlices(
-      syncClient,
-      this.collection,
-      outgoing.map(({ row }) => row),
-    ).catch(toAppError);
+    const ids = outgoing.map(({ id }) => id);
+    const answer = await this.#request(outgoing);
     if (this.#isStopped) return "done";
     if ("isAppError" in answer) {
       observer.failed(this.collection, answer);
-      const ids = outgoing.map(({ id }) => id);
       await recordFailure(store, this.collection, ids, answer);
-      return isOffline() ? "offline" : "failed";
+      if (isOffline()) return "offline";
+      this.#noteUnsettled(ids, ids);
+      return "failed";
     }
-    const settlement = await settlePush(store, this.collection, outgoing, answer, this.#seen, askedAt);
-    const { accepted, hasMore, isStuck } = settlement;
+    const settlement = await settlePush(store, this.collection, outgoing, answer, this.#seen, askedAt, isEarly);
+    const { accepted, hasMore, unsettled } = settlement;
     // The status was reset by the stop, so this push must not be counted.
     if (this.#isStopped) return "done";
+    this.#noteUnsettled(ids, unsettled);
     observer.sent(accepted);
     if (hasMore) this.push();
-    return isStuck ? "stuck" : "done";
+    return unsettled.length > 0 ? "stuck" : "done";
+  }
+
+  /** When head office refuses the whole request because of its only document, that is the answer for this document. */
+  async #request(outgoing: readonly OutgoingDocument[]): Promise<PushAnswer | AppError> {
+    const { syncClient, isOffline } = this.#shared;
+    const rows = outgoing.map(({ row }) => row);
+    try {
+      const answer = await pushInSlices(syncClient, this.collection, rows);
+      this.#answers++;
+      return answer;
+    } catch (error) {
+      const failure = toAppError(error);
+      const refusal = failure.errors.find(({ code, category }) => !isTemporary(code) && !ABOUT_THE_TILL.has(category));
+      const [only, ...others] = outgoing;
+      if (!only || others.length > 0 || !refusal || isOffline()) return failure;
+      // If it refuses every request, the fault is another one: no document must be listed for it.
+      const lastTime = this.#inVain.get(only.id);
+      if (!lastTime || lastTime.answers === this.#answers) return failure;
+      return { conflicts: [], rejected: [{ id: only.id, code: refusal.code, reason: refusal.message }] };
+    }
+  }
+
+  #noteUnsettled(sent: readonly string[], unsettled: readonly string[]): void {
+    for (const id of sent) {
+      const attempts = (this.#inVain.get(id)?.attempts ?? 0) + 1;
+      if (unsettled.includes(id)) this.#inVain.set(id, { attempts, answers: this.#answers });
+      else this.#inVain.delete(id);
+      if (attempts === PATIENT_ATTEMPTS) this.#shared.observer.heldUp(this.collection);
+    }
   }
 
   /** While offline, nothing is attempted and no error is reported. */

@@ -4,6 +4,7 @@ import { blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { keptRecordOf } from "#ui/db/customers/phones.ts";
+import type { State } from "#ui/db/merge/state.ts";
 import { retryForChangedCustomers } from "#ui/db/outbox/outbox.ts";
 import { headOfficeHas, isPushed } from "#ui/db/outbox/unsent.ts";
 import { localRecordOf, localRecordTables, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
@@ -40,29 +41,32 @@ const lackingSince = new WeakMap<DocumentStore, Map<string, number>>();
 interface CustomerWait {
   /** A test for the documents that must wait for their customer. */
   readonly mustWait: MustWait;
+  /** Whether head office has not answered for the customer of this document yet. */
+  readonly isEarly: (document: State) => boolean;
   /** Nothing will tell when the wait is over. */
   readonly mustLookAgain: boolean;
 }
 
 /**
- * Names the kept records in unsent documents, and tells which documents must wait. While head office fails at customers
- * again and again (`isHeldUp`), no order is kept from it.
+ * Names the kept records in unsent documents, and tells which documents must wait. No order is kept from head office because
+ * it fails at the customer again and again (`isHeldUp`).
  */
 export async function waitForCustomers(
   store: DocumentStore,
   collection: CollectionName,
   isForeign: MustWait,
-  isHeldUp: boolean,
+  isHeldUp: (customerId: string) => boolean,
 ): Promise<CustomerWait> {
-  if (!namesCustomer(collection)) return { mustWait: () => false, mustLookAgain: false };
+  if (!namesCustomer(collection)) return { mustWait: () => false, isEarly: () => false, mustLookAgain: false };
   const { unanswered, lacking, kept } = await store.read(["customers", "sync_state"], ({ customers }) =>
     findUnsettled(customers, isForeign),
   );
   const expected = lacking.filter((id) => isExpected(store, id));
   if (kept.size > 0) await nameKept(store, collection, kept);
-  const waitedFor = new Set([...(isHeldUp ? [] : unanswered), ...expected]);
+  const waitedFor = new Set([...unanswered.filter((id) => !isHeldUp(id)), ...expected]);
   return {
     mustWait: (_row, document) => waitedFor.has(String(document["customerId"])),
+    isEarly: (document) => unanswered.includes(String(document["customerId"])),
     mustLookAgain: expected.length > 0,
   };
 }

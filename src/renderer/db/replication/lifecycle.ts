@@ -158,7 +158,7 @@ export class ReplicationLifecycle {
       streamEpoch: () => (this.status.current.connection.state === "online" ? this.#streamEpoch : undefined),
       inTurn: this.#inTurn,
       reSync: (name: CollectionName) => this.#replications.get(name)?.reSync(),
-      isHeldUp: (name: CollectionName) => this.#replications.get(name)?.isHeldUp ?? false,
+      isHeldUp: (name: CollectionName, id: string) => this.#replications.get(name)?.isHeldUp(id) ?? false,
       observer: this.#observer(store),
     };
     for (const name of this.#collections) this.#replications.set(name, new CollectionReplication(name, shared));

@@ -1,17 +1,15 @@
-import { blocksSending, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { blocksSending, failureRecord, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { AppError } from "#shared/errors.ts";
-import { currentInstant } from "#shared/utils/current-time.ts";
 import type { State } from "#ui/db/merge/state.ts";
-import { failureRecord } from "#ui/db/outbox/failure-record.ts";
 import { sentState } from "#ui/db/outbox/unsent.ts";
 import { localRecordOf, loadLocalRecords, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
 import { inPushOrder, type MustWait } from "#ui/db/replication/push-order.ts";
+import { failedRow } from "#ui/db/replication/reconcile.ts";
 import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import { ReadSteps } from "#ui/db/store/collection-steps.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
-import { plainCopy } from "#ui/db/store/plain.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";
 
@@ -90,13 +88,7 @@ export const recordFailure = (
     for (const local of localRecords) {
       const { row } = local;
       if (!row || wasDeadLettered(row.failureCode)) continue;
-      const failed = {
-        ...row,
-        ...failureRecord(failure),
-        status: "failed" as const,
-        attempts: row.attempts + 1,
-        updatedAt: currentInstant(),
-      };
-      yield* putLocalRecord(scope, collection, row.documentId, local, { ...local, row: plainCopy(failed) });
+      const failed = failedRow(row, failureRecord(failure.code, failure.message, false));
+      yield* putLocalRecord(scope, collection, row.documentId, local, { ...local, row: failed });
     }
   });

@@ -1,7 +1,7 @@
-import { CONTESTED, refusalRecord, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { CONTESTED, failureRecord, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
-import type { AppError } from "#shared/errors.ts";
+import { type AppError, isKnownErrorCode, retryabilityOf } from "#shared/errors.ts";
 import { currentInstant } from "#shared/utils/current-time.ts";
 import { type ClothChanges, clothChanges } from "#ui/db/merge/amendments.ts";
 import { versionOf } from "#ui/db/merge/merge.ts";
@@ -9,7 +9,7 @@ import { isTheSameState, sameDocumentContent, type State } from "#ui/db/merge/st
 import { mergeOnGuessedBase, mergeUnsent } from "#ui/db/merge/unanswered.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
 import { type DocumentNotes, sentState, type Unsent } from "#ui/db/outbox/unsent.ts";
-import { sameJson } from "#ui/db/store/plain.ts";
+import { plainCopy, sameJson } from "#ui/db/store/plain.ts";
 
 /** Everything that the till stores about one document. */
 export interface LocalRecord {
@@ -98,7 +98,12 @@ function mergeWithUnsent(local: UnsentRecord, master: State, rules: Rules): Rece
     // The document stays unmerged. With `master` as its base, the next write would replace the other side's changes.
     const unmerged = { ...next, base: ancestor, isGuess };
     const known = { ...lasting(notes), known: versionOf(master) };
-    return { document, notes: known, row: refusedRow(row, refusal.code, refusal.message), unsent: unmerged };
+    return {
+      document,
+      notes: known,
+      row: failedRow(row, failureRecord(refusal.code, refusal.message, true)),
+      unsent: unmerged,
+    };
   }
   return { document: merged, notes: lasting(notes), row, unsent: next, ...dropped };
 }
@@ -128,23 +133,30 @@ export function accepted({ document, notes, row, unsent }: LocalRecord): LocalRe
   };
 }
 
-/** Returns the local record after head office has refused the state that was sent. A later local write is still sent. */
-export function refused(local: LocalRecord, code: string, reason: string): LocalRecord {
+/**
+ * Returns the local record after head office has refused the state that was sent, for good or for now. A later local write
+ * is still sent.
+ */
+export function refused(local: LocalRecord, code: string, reason: string, isFinal: boolean): LocalRecord {
   const { row, unsent } = local;
   if (!row || !unsent) return local;
-  const next = { ...unsent, sentEdit: undefined, sent: undefined };
+  // After a timeout, head office may have the write all the same.
+  const mayHaveIt = isKnownErrorCode(code) && retryabilityOf(code) === "indeterminate";
+  const next = mayHaveIt ? unsent : { ...unsent, sentEdit: undefined, sent: undefined };
   return unsent.sentEdit === unsent.edits
-    ? { ...local, row: refusedRow(row, code, reason), unsent: next }
+    ? { ...local, row: failedRow(row, failureRecord(code, reason, isFinal)), unsent: next }
     : { ...local, unsent: next };
 }
 
-const refusedRow = (row: SyncState, code: string, reason: string): SyncState => ({
-  ...row,
-  status: "failed",
-  attempts: row.attempts + 1,
-  updatedAt: currentInstant(),
-  ...refusalRecord(code, reason),
-});
+/** Returns the outbox row after one more push has failed. */
+export const failedRow = (row: SyncState, failure: ReturnType<typeof failureRecord>): SyncState =>
+  plainCopy({
+    ...row,
+    ...failure,
+    status: "failed",
+    attempts: row.attempts + 1,
+    updatedAt: currentInstant(),
+  }) as SyncState;
 
 /** The local record of a document that is the same here and at head office. */
 const settled = (master: State, notes: DocumentNotes | undefined): LocalRecord => ({
@@ -164,6 +176,6 @@ const contested = (
   { edits }: Unsent,
 ): LocalRecord => ({
   ...settled(master, notes),
-  row: refusedRow(row, CONTESTED.failureCode, CONTESTED.failureReason),
+  row: failedRow(row, CONTESTED),
   unsent: { edits, base: master, isContested: true },
 });

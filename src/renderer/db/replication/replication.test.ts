@@ -1,10 +1,14 @@
 import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ChangeStreamEvent, PullPage, PushAnswer, SyncStatus, WireDocument } from "#bridge/sync.ts";
+import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { readForBackup } from "#ui/db/outbox/backup.ts";
+import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { dismissRefused, garmentOfRefused, readHeadOfficeHas } from "#ui/db/outbox/outbox.ts";
+import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { SYNC_DEFAULT_BATCH_SIZE } from "#ui/db/replication/collection-replication.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
@@ -18,6 +22,8 @@ import { insertStep } from "#ui/db/sagas/plan.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { TILL_MODEL } from "#ui/db/store/model.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
+import { documentOf } from "#ui/db/store/record.ts";
+import { readRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -441,6 +447,26 @@ describe("an order for a new customer whom another till has registered too", () 
     expect(sent()).toEqual(["ours", "first of ours", "first of theirs"]);
   });
 
+  test("is not refused for good because head office was too busy for the customer", async () => {
+    const taken = new Set<unknown>();
+    let isBusy = true;
+    push = (rows) => {
+      const { id, clientCustomerId, customerId } = rows[0]?.newDocumentState ?? {};
+      if (clientCustomerId && isBusy) return refusing("RATE_LIMITED")(rows);
+      if (customerId && !taken.has(customerId)) return refusing("REFERENCE_NOT_FOUND")(rows);
+      taken.add(id);
+      return ACCEPTED;
+    };
+    await replicate("orders", "customers");
+    for (let round = 0; round < 8; round++) {
+      await vi.advanceTimersByTimeAsync(RETRY_MS);
+      expect((await rows()).filter(({ failureCode }) => wasDeadLettered(failureCode))).toEqual([]);
+    }
+    isBusy = false;
+    await vi.advanceTimersByTimeAsync(2 * RETRY_MS);
+    expect(await rows()).toEqual([]);
+  });
+
   test("is not kept waiting by the changes of other customers", async () => {
     await replicate("orders", "customers");
     for (let version = 1; version < 20; version++) {
@@ -565,7 +591,6 @@ describe("head office's response to a push", () => {
   test.each([
     ["DUPLICATE", "DUPLICATE"],
     ["CURRENCY_MISMATCH", "VALIDATION_FAILED"],
-    ["A_CODE_OF_NEXT_YEAR", "VALIDATION_FAILED"],
   ])("a refusal with %s stays listed until it is dismissed or edited again", async (code, failureCode) => {
     push = refusing(code);
     await db.customers.insert(customer("1"));
@@ -581,6 +606,55 @@ describe("head office's response to a push", () => {
     expect(await dismissRefused(db, "customers|1")).toBe(false);
     expect(await rows()).toEqual([]);
     expect(await db.customers.get("1")).toMatchObject({ notes: "Again" });
+  });
+
+  test.each([
+    ["TIMEOUT", "maybe"],
+    ["RATE_LIMITED", "no"],
+    ["A_CODE_OF_NEXT_YEAR", "no"],
+  ])("with %s for one document: it waits and is sent again, and nobody waits for it", async (code, isThere) => {
+    pull = () => ({ documents: [], checkpoint: { updatedAt: "1", id: "x" } });
+    push = (sent) => refusing(code)(sent.filter(({ newDocumentState }) => newDocumentState["id"] === "1"));
+    await replicate("stock_movements");
+    await db.write(["stock_movements"], function* ({ stock_movements }) {
+      for (const id of ["1", "2"]) yield* stock_movements.insert(documentFor("stock_movements", { id, ...SYNC_SCOPE }));
+    });
+    await vi.advanceTimersByTimeAsync(2 * RETRY_MS);
+    expect(pushed.map((sent) => sent.length)).toEqual([2, 1, 1]);
+    const [row, ...others] = await rows();
+    expect([row?.documentId, wasDeadLettered(row?.failureCode), others]).toEqual(["1", false, []]);
+    expect(await db.read(["stock_movements", "sync_state"], () => readHeadOfficeHas("stock_movements", "1"))).toBe(
+      isThere,
+    );
+
+    push = () => ACCEPTED;
+    await vi.advanceTimersByTimeAsync(RETRY_MS);
+    expect(await rows()).toEqual([]);
+    expect(await db.stock_movements.get("1")).toBeDefined();
+  });
+
+  test("for now: a correction is sent in place of what was refused", async () => {
+    push = (sent) => (sent[0]?.newDocumentState["notes"] ? ACCEPTED : refusing("A_CODE_OF_NEXT_YEAR")(sent));
+    await db.customers.insert(customer("1"));
+    await replicate("customers");
+    await db.customers.modify("1", (one) => ({ ...one, notes: "Corrected", version: 2 }));
+    await rest();
+    expect(await rows()).toEqual([]);
+  });
+
+  test("for now, which an earlier version took for final: it is sent again at the next start", async () => {
+    await db.customers.insert(customer("1"));
+    await db.customers.insert(customer("2"));
+    const reasons = ["TIMEOUT: Head office was busy.", "CURRENCY_MISMATCH: Another currency."];
+    await db.change(["sync_state"], function* (scope) {
+      for (const [at, record] of (yield* readRecords("sync_state")).entries()) {
+        const row = documentOf(record) as unknown as SyncState;
+        const failure = { failureCode: "VALIDATION_FAILED", failureReason: String(reasons[at]) } as const;
+        yield* putRow(scope, documentOf(record), { ...row, status: "failed", ...failure }, unsentOf(record));
+      }
+    });
+    await replicate("customers");
+    expect((await rows()).map(({ documentId }) => documentId)).toEqual(["2"]);
   });
 
   test.each([
@@ -679,21 +753,35 @@ describe("head office's response to a push", () => {
     expect(await rows()).toEqual([]);
   });
 
-  test("a failed request refuses nothing: its rows are retried, and success clears their failure", async () => {
-    push = () => {
-      throw appError("VALIDATION_FAILED", "The request is too large.");
-    };
-    await db.customers.insert(customer("1"));
-    const lifecycle = await replicate("customers");
-    const [row] = await rows();
-    expect(row).toMatchObject({ status: "failed", failureReason: "VALIDATION_FAILED: The request is too large." });
-    expect(row).not.toHaveProperty("failureCode");
-    expect(await dismissRefused(db, "customers|1")).toBe(false);
+  test.each(["INTERNAL_ERROR", "DEVICE_REVOKED"] as const)(
+    "a request that failed with %s refuses no document: its rows are retried, and success clears their failure",
+    async (failureCode) => {
+      push = () => {
+        throw appError(failureCode, "Not now.");
+      };
+      await db.customers.insert(customer("1"));
+      const lifecycle = await replicate("customers");
+      expect(await rows()).toMatchObject([{ status: "failed", failureCode, failureReason: "Not now." }]);
+      expect(await dismissRefused(db, "customers|1")).toBe(false);
 
-    push = () => ACCEPTED;
-    await vi.advanceTimersByTimeAsync(RETRY_MS);
-    expect(await rows()).toEqual([]);
-    expect(lifecycle.status.current).toMatchObject({ sent: 1, errorCount: 1 });
+      push = () => ACCEPTED;
+      await vi.advanceTimersByTimeAsync(RETRY_MS);
+      expect(await rows()).toEqual([]);
+      expect(lifecycle.status.current).toMatchObject({ sent: 1, errorCount: 1 });
+    },
+  );
+
+  test("a document for which head office refuses the whole request is listed once it is alone in it", async () => {
+    push = (sent) => {
+      if (sent.some(({ newDocumentState }) => newDocumentState["id"] === "3"))
+        throw appError("INVARIANT_VIOLATED", "Odd.");
+      return ACCEPTED;
+    };
+    for (const id of ["1", "2", "3"]) await db.customers.insert(customer(id));
+    await replicate("customers");
+    expect((await rows()).map(({ failureCode }) => wasDeadLettered(failureCode))).toEqual([false, false, false]);
+    await vi.advanceTimersByTimeAsync(8 * RETRY_MS);
+    expect(await rows()).toMatchObject([{ documentId: "3", failureCode: "INVARIANT_VIOLATED", failureReason: "Odd." }]);
   });
 
   test("one document that makes every call fail doesn't hold up the others", async () => {

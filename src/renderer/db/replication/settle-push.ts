@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import type { PushAnswer } from "#bridge/sync.ts";
-import { awaitsUpdate, blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
+import { awaitsUpdate, blocksSending, isTemporary } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { documentsAreEqual, isTheSameState, type State } from "#ui/db/merge/state.ts";
 import { waitingRow } from "#ui/db/outbox/outbox-hook.ts";
@@ -26,11 +26,16 @@ interface Settlement {
   readonly accepted: number;
   /** A document was merged or edited again, and has to be sent once more. */
   readonly hasMore: boolean;
-  /** The answer did not settle a document. Sending it again at once would loop, so it waits for the retry. */
-  readonly isStuck: boolean;
+  /** The documents that the answer did not settle. Sent again at once they would loop, so they wait for the retry. */
+  readonly unsettled: readonly string[];
 }
 
-/** Applies the answer to a push, in one transaction. */
+type Refusal = PushAnswer["rejected"][number];
+
+/**
+ * Applies the answer to a push, in one transaction. `isEarly` tells which documents were sent before something that they
+ * refer to, so that they may have been refused only for that.
+ */
 export function settlePush(
   store: DocumentStore,
   collection: CollectionName,
@@ -38,21 +43,18 @@ export function settlePush(
   answer: PushAnswer,
   seen: SeenVersions,
   askedAt: number,
+  isEarly: (document: State) => boolean,
 ): Promise<Settlement> {
   const conflicts = new Map(answer.conflicts.map((document) => [String(document["id"]), fromWire(document).state]));
   const rejections = new Map(answer.rejected.map((rejection) => [rejection.id, rejection]));
-  const [refusal] = answer.rejected;
-  if (refusal) {
-    const reason = `${refusal.code}: ${refusal.reason}`.slice(0, 200);
-    log.warn("sync", "head office refused documents", { collection, documents: rejections.size, reason });
-  }
   const validate = (document: State) => store.model.validate(collection, document);
 
   return store.change(localRecordTables(collection), function* (scope) {
     let taken = 0;
     let landed = 0;
-    let isStuck = false;
     let hasMore = false;
+    const unsettled: string[] = [];
+    const refusals: Refusal[] = [];
     const localRecords = yield* loadLocalRecords(
       collection,
       outgoing.map(({ id }) => id),
@@ -64,7 +66,11 @@ export function settlePush(
       const master = conflicts.get(sent.id);
       const rejection = rejections.get(sent.id);
       // A refusal counts even when the response also includes head office's state, so it is recorded first.
-      let next = rejection ? afterRefusal(collection, local, sent, rejection) : local;
+      const isFinal = rejection !== undefined && !isTemporary(rejection.code) && !isEarly(sent.state);
+      let next = rejection ? afterRefusal(collection, local, sent, rejection, isFinal) : local;
+      // One that is repeated would fill the log.
+      if (rejection && next.row?.failureReason !== local.row?.failureReason) refusals.push(rejection);
+      let isStuck = rejection !== undefined && !isFinal;
       if (master && (seen.isOutdated(master, askedAt) || (!master._deleted && validate(master)))) {
         // This state is unreadable or outdated, so it settles nothing. The same write is sent again after a while.
         isStuck ||= !rejection;
@@ -85,10 +91,16 @@ export function settlePush(
       }
       yield* putLocalRecord(scope, collection, sent.id, local, next);
       const { row, unsent } = next;
-      hasMore ||= row !== undefined && !blocksSending(row.failureCode) && unsent?.sentEdit === undefined;
+      if (isStuck && row) unsettled.push(sent.id);
+      else hasMore ||= row !== undefined && !blocksSending(row.failureCode) && unsent?.sentEdit === undefined;
+    }
+    const [refusal] = refusals;
+    if (refusal) {
+      const reason = `${refusal.code}: ${refusal.reason}`.slice(0, 200);
+      log.warn("sync", "head office refused documents", { collection, documents: refusals.length, reason });
     }
     if (landed > 0) log.debug("sync", "equal conflicts recorded as landed", { collection, count: landed });
-    return { accepted: taken, hasMore, isStuck };
+    return { accepted: taken, hasMore, unsettled };
   });
 }
 
@@ -97,17 +109,20 @@ function afterRefusal(
   collection: CollectionName,
   local: LocalRecord,
   sent: OutgoingDocument,
-  { code, reason }: PushAnswer["rejected"][number],
+  { code, reason }: Refusal,
+  isFinal: boolean,
 ): LocalRecord {
   if (!local.row) {
+    // Head office's own state has arrived meanwhile, and nothing is left to send again.
+    if (!isFinal) return local;
     const unsent = { edits: sent.edit, sentEdit: sent.edit, base: local.document };
-    return refused({ ...local, row: waitingRow(collection, sent.id), unsent }, code, reason);
+    return refused({ ...local, row: waitingRow(collection, sent.id), unsent }, code, reason, isFinal);
   }
   if (local.unsent?.sentEdit !== sent.edit) return local;
-  const next = refused(local, code, reason);
+  const next = refused(local, code, reason, isFinal);
   const codes = WITHDRAWN_WHEN_REFUSED[collection];
   const isCovered = codes === "any" ? !awaitsUpdate(code) : codes?.includes(code);
-  const isWithdrawn = !sent.row.assumedMasterState && isCovered;
+  const isWithdrawn = isFinal && !sent.row.assumedMasterState && isCovered;
   // A later edit, such as the finishing of a spell, has not been refused and is still sent.
   if (!isWithdrawn || local.unsent.edits !== sent.edit) return next;
   log.info("sync", "a refused create was withdrawn on this device; head office keeps its own", {

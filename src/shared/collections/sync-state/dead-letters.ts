@@ -1,13 +1,12 @@
 import { boundedReason } from "#shared/collections/failure-reason.ts";
 import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
-import type { ErrorCode } from "#shared/errors.ts";
+import { type ErrorCode, isKnownErrorCode, shouldRetry } from "#shared/errors.ts";
 
 /**
- * The codes with which head office permanently refuses a document. Such a write is not resent (see `retryRefusedWrites`
- * for the exceptions): its row stays in the outbox until the document is written again or a person dismisses it. A row
- * that failed for any other reason is still waiting. List every permanent refusal of a single document here, because a
- * missing code would lose the write.
+ * The codes that mark a write as refused for good. It is not resent (see `retryRefusedWrites` for the exceptions): its row
+ * stays in the outbox until the document is written again or a person dismisses it. A row with any other code is still
+ * waiting.
  */
 export const DEAD_LETTERABLE_CODES = [
   "DUPLICATE",
@@ -38,20 +37,29 @@ export const blocksSending = (code: string | undefined): code is DeadLetterableC
   wasDeadLettered(code) || awaitsUpdate(code);
 
 /**
- * Returns what the outbox stores for a refusal. A newer head office may use a code that the row cannot hold, or that
- * would leave the write waiting for ever. Such a code is moved into the reason, so that the write is still listed as
- * refused.
+ * Whether head office may accept the same write later. A push can be repeated safely. A code that this build does not know
+ * may mean anything, so such a write waits too.
  */
-export function refusalRecord(code: string, reason: string) {
-  const known = blocksSending(code);
+export const isTemporary = (code: string): boolean => !isKnownErrorCode(code) || shouldRetry(code, true);
+
+/**
+ * Returns what an outbox row stores about a failed push. The code decides whether the write counts as refused, so a code
+ * that would say the opposite of `isRefused` is moved into the reason.
+ */
+export function failureRecord(code: string, reason: string, isRefused: boolean) {
+  const isStored = isKnownErrorCode(code) && blocksSending(code) === isRefused;
   return {
-    failureCode: known ? code : "VALIDATION_FAILED",
-    failureReason: boundedReason(known ? reason : `${code}: ${reason}`, MAX_REASON_LENGTH),
+    failureCode: isStored ? code : isRefused ? "VALIDATION_FAILED" : undefined,
+    failureReason: boundedReason(isStored ? reason : `${code}: ${reason}`, MAX_REASON_LENGTH),
   } as const satisfies Partial<SyncState>;
 }
 
 /** What the outbox keeps when a merge had to drop one of two amendments. The merged document itself was accepted. */
-export const CONTESTED = refusalRecord("WRITE_CONFLICT", "Two tills amended the same thing; only one change stands.");
+export const CONTESTED = failureRecord(
+  "WRITE_CONFLICT",
+  "Two tills amended the same thing; only one change stands.",
+  true,
+);
 
 /** Returns the error code to show for a listed row. */
 export const listedCodeOf = ({ failureCode, failureReason }: SyncState): ErrorCode | undefined =>
