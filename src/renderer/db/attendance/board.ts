@@ -65,14 +65,15 @@ export const clockBoard$ = (
         interval(MINUTE_MS).pipe(startWith(0)),
       ]).pipe(
         map(([users, patterns, punches]) => {
-          const time = { today, now: nowAsDateString() };
+          const zone = storeTradingZone(brand, store);
+          const time = { today, now: nowAsDateString(), zone };
           const patternsOf = groupBy(patterns, ({ userId }) => userId);
           const punchesOf = groupBy(punches, ({ userId }) => userId);
           const rows = users
             .filter((user) => isOnTheClock(user, store.id, patternsOf.get(user.id) ?? [], brand, today))
             .sort((one, other) => ARTISAN_COLLATOR.compare(one.name, other.name))
             .map((user) => rowOf(user, punchesOf.get(user.id) ?? [], time));
-          return { today, zone: storeTradingZone(brand, store), countryCode: brand.countryCode, rows };
+          return { today, zone, countryCode: brand.countryCode, rows };
         }),
       );
     }),

@@ -137,7 +137,7 @@ async function punchNow(database: TillDatabase, input: PunchInput, scope: ClockS
   return database.write(COLLECTIONS, function* (collections) {
     const now = nowAsDateString();
     const day = yield* load(collections, scope, userId, now);
-    const time = { today: day.date, now };
+    const time = { today: day.date, now, zone: day.zone };
     const problem = livePunchProblem(day.punches, kind, time);
     if (problem) refuse("kind", "punch_turn", problem);
     const shift = openShift(day.punches, time);

@@ -1,4 +1,5 @@
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
+import { businessDateInZone, todayBusinessDate } from "#shared/utils/business-date.ts";
 import type { ClockBoard } from "#ui/db/attendance/board.ts";
 import { fill } from "#ui/strings/fill.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
@@ -9,8 +10,10 @@ export type BranchClock = Pick<ClockBoard, "zone" | "countryCode">;
 
 export const clockTime = (instant: string, clock: BranchClock): string => timeText(instant, clock, clock.zone);
 
-export const inSinceText = (since: string, clock: BranchClock, t: Strings): string =>
-  fill(t.clockInSince, { time: clockTime(since, clock) });
+export function inSinceText(since: string, clock: BranchClock, t: Strings): string {
+  const isToday = businessDateInZone(since, clock.zone) === todayBusinessDate(clock.zone);
+  return fill(isToday ? t.clockInSince : t.clockInSinceYesterday, { time: clockTime(since, clock) });
+}
 
 export const punchText = ({ kind, at }: TimePunch, clock: BranchClock, t: Strings): string =>
   fill(kind === "in" ? t.clockChipIn : t.clockChipOut, { time: clockTime(at, clock) });

@@ -27,6 +27,7 @@ test("a screen left open over the branch's midnight offers the clock-out until i
   const { rows } = await openScreen("2026-03-10 23:59");
   await act(() => vi.advanceTimersByTimeAsync(60_000));
   expect(buttonIn(rows()[0], WORDS.clockButtonOut)).toBeDefined();
+  expect(rows()[0]?.textContent).toContain(fill(WORDS.clockInSinceYesterday, { time: "08:58" }));
   await act(() => vi.advanceTimersByTimeAsync(60 * 60_000));
   await vi.waitFor(() => expect(buttonIn(rows()[0], WORDS.clockButtonIn)).toBeDefined());
   act(() => buttonIn(rows()[0], `${WORDS.clockRecent}1`)?.click());

@@ -4,7 +4,7 @@ import { HOUR_MS, MINUTE_MS } from "#shared/constants/durations.ts";
 import { type BusinessDate, businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants, isAfter } from "#shared/utils/instants.ts";
-import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
 
 /** Every list of punches in this file belongs to one person at one branch. */
 type Punch = Pick<TimePunch, "id" | "kind" | "at" | "businessDate" | "replacesPunchId">;
@@ -56,21 +56,25 @@ function withoutRepeats<P extends Punch>(day: readonly P[]): P[] {
   });
 }
 
-/** A clock-in from yesterday that is older than this was forgotten. */
+/** Yesterday's clock-in counts for so long, and only until the next morning. After that its clock-out was forgotten. */
 const LONGEST_SHIFT_MS = 16 * HOUR_MS;
+const MORNING_HOUR = 6;
 
 /** Today is the branch's, and `now` an instant of it. */
 export interface ClockTime {
   readonly today: BusinessDate;
   readonly now: string;
+  readonly zone: TradingZone;
 }
 
 /** The clock-in of the shift that the person is working: today's, or yesterday's while work goes on past midnight. */
-export function openShift<P extends Punch>(punches: readonly P[], { today, now }: ClockTime): P | undefined {
+export function openShift<P extends Punch>(punches: readonly P[], { today, now, zone }: ClockTime): P | undefined {
   const made = punches.filter((punch) => !isAhead(punch, now));
   const last = standingPunchesOn(made, today).at(-1) ?? standingPunchesOn(made, shiftBusinessDate(today, -1)).at(-1);
   if (last?.kind !== "in") return undefined;
-  return last.businessDate === today || compareInstants(now, last.at) < LONGEST_SHIFT_MS ? last : undefined;
+  if (last.businessDate === today) return last;
+  const isNight = wallClockIn(Date.parse(now), zone).getUTCHours() < MORNING_HOUR;
+  return isNight && compareInstants(now, last.at) < LONGEST_SHIFT_MS ? last : undefined;
 }
 
 export function clockStateAt(punches: readonly Punch[], time: ClockTime): ClockState {
