@@ -1,11 +1,10 @@
-import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { activeGroupsOf, activeOptionsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeGroup } from "#shared/collections/attribute-group/attribute-group.schema.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import type { AppliedAttribute } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
-import { sortByOrdinal } from "#shared/utils/ordinals.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { FieldContext } from "#ui/features/garment-form/field-context.ts";
 import { fieldWidthClass, isRequired, visibleLabelOf } from "#ui/features/garment-form/field-layout.ts";
@@ -26,10 +25,7 @@ export const attributeRowsOf = (chain: AttributeChain): readonly Row[] =>
     .filter(({ fields }) => fields.length > 0)
     .map(({ group, fields }) => ({
       group,
-      fields: fields.map((field) => ({
-        field,
-        options: sortByOrdinal(chain.options.filter(({ active, fieldId }) => active && fieldId === field.id)),
-      })),
+      fields: fields.map((field) => ({ field, options: activeOptionsOf(chain, field) })),
     }));
 
 interface AttributeRowProps extends Row, RowState {

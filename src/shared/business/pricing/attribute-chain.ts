@@ -27,6 +27,12 @@ export const activeGroupsOf = (
     fields: sortByOrdinal(chain.fields.filter((field) => field.active && field.groupId === group.id)),
   }));
 
+/** What can be chosen as the field's answer, in the order of the form. */
+export const activeOptionsOf = (
+  { options }: Pick<AttributeChain, "options">,
+  { id }: Pick<AttributeField, "id">,
+): readonly AttributeOption[] => sortByOrdinal(options.filter(({ active, fieldId }) => active && fieldId === id));
+
 /** A store's price replaces both rates: if it has no rush rate, rush work costs the store's normal rate. */
 export function resolveOptionUnitPrice(
   option: Pick<AttributeOption, "id" | "pricingType" | "price">,

@@ -115,6 +115,11 @@ test("rush work costs its own rate where there is one, and a store's price repla
   expect(rushAt({ ...own, storeId: "other" }, { ...own, deletedAt: "2026-01-01T00:00:00.000Z" })).toBe(2833);
 });
 
+test("of several questions under one heading, one without a label is named by its answers", () => {
+  const { issues } = compose([], { chain: chainWith({ extras: { minSelections: 1 } }) });
+  expect(issues).toMatchObject([{ code: "required_selection_missing", fieldLabel: "lace / repair" }]);
+});
+
 test.each([
   ["no choice", [pick("style")], {}, ["required_selection_missing"], 0],
   ["two choices", [pick("style", "plain", "suit")], {}, ["too_many_selections 1"], 2000],

@@ -1,5 +1,5 @@
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
-import { activeGroupsOf } from "#shared/business/pricing/attribute-chain.ts";
+import { activeGroupsOf, activeOptionsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { hasOtherUnit, lostAnswers } from "#shared/business/pricing/changed-questions.ts";
 import { composeOptions, type PriceList } from "#shared/business/pricing/compose-options.ts";
 import type { Finding, GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
@@ -32,6 +32,8 @@ export interface ComposedGarment {
   readonly issues: readonly GarmentIssue[];
 }
 
+const MAX_NAMED_ANSWERS = 3;
+
 type GroupHeading = Omit<AppliedAttribute, "fields" | "subtotal">;
 type FieldValue = Pick<AppliedField, "selectedOptions" | "textValue" | "numberValue" | "unit" | "subtotal">;
 
@@ -61,7 +63,10 @@ export function composeGarment(garment: GarmentToCompose): ComposedGarment {
       const named = { fieldId: field.id, ...(field.label && { fieldLabel: field.label }) };
       const { value, findings } = answerOf(field, entries.get(field.id), isRequoted ? undefined : stored, garment);
       if (value) answered.push({ ...named, inputType: field.inputType, ordinal: field.ordinal, ...value });
-      issues.push(...findings.map((finding) => ({ ...finding, ...named, groupLabel })));
+      if (findings.length === 0) continue;
+      const fieldLabel = field.label || (fields.length > 1 && namedByAnswers(field, chain));
+      const place = { fieldId: field.id, ...(fieldLabel && { fieldLabel }), groupLabel };
+      issues.push(...findings.map((finding) => ({ ...finding, ...place })));
     }
     rows.set(groupId, { heading: { groupId, groupLabel, ordinal, showOnCustomerReceipt }, fields: answered });
   }
@@ -90,6 +95,12 @@ export function composeGarment(garment: GarmentToCompose): ComposedGarment {
   );
   const { subtotal = money(0, currencyCode) } = subtotalOf(appliedAttributes.map((group) => group.subtotal));
   return { appliedAttributes, unitAmount: subtotal, issues };
+}
+
+/** Of several questions under one heading, tells one without a label of its own from the others. */
+function namedByAnswers(field: AttributeField, chain: AttributeChain): string {
+  const answers = activeOptionsOf(chain, field).map(({ label }) => label);
+  return [...answers.slice(0, MAX_NAMED_ANSWERS), ...(answers.length > MAX_NAMED_ANSWERS ? ["…"] : [])].join(" / ");
 }
 
 function answerOf(
