@@ -158,7 +158,8 @@ function PreviewDialog({ preview }: { readonly preview: Preview }) {
   };
 
   return (
-    <Dialog open onOpenChange={onOpenChange}>
+    // The sizes beside the sheet are written as they are typed. Customising has boxes that are not.
+    <Dialog open {...(!customised && { hasTyped: false })} onOpenChange={onOpenChange}>
       <CappedDialogContent
         className={cn(
           customised ? "h-[calc(100dvh-1rem)] max-h-none w-[98vw] sm:max-w-none" : "sm:max-w-[min(95vw,80rem)]",

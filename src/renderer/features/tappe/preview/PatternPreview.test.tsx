@@ -5,7 +5,7 @@ import { answering, asked, aSet, aTile } from "#pattern/testing/documents.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { appError } from "#shared/errors.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
-import { untilShown } from "#ui/components/testing.tsx";
+import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import * as setWrites from "#ui/db/tappe/set-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -49,6 +49,7 @@ function show({ plan = NO_LAYERS, minSelections = 0, copiedSetId = "" } = {}) {
   const fields = [
     ...["edge", "lace"].map((id) => documentFor("attribute_fields", { id, inputType: "TEXT", active: true })),
     documentFor("attribute_fields", { id: "design", inputType: "SELECT", active: true, minSelections }),
+    documentFor("attribute_fields", { id: "size", inputType: "NUMBER", active: true }),
   ];
   const chain: AttributeChain = { groups: [], fields, options: [], storePrices: [] };
   function Draft() {
@@ -156,6 +157,20 @@ test.each([
   show({ copiedSetId: "rose" });
   const notice = fill(WORDS.designNotFound, { name: "Rose" });
   await expect.poll(() => document.body.textContent, WAIT).toContain(notice);
+});
+
+test("a size that was set in the enlarged preview is written already, so closing it asks nothing", async () => {
+  await database.tappe_sets.insert({ ...classic, paramBindings: [{ paramKey: "jeegWidth", fieldId: "size" }] });
+  show();
+  await untilLoaded(WORDS.tappeLanesFilled);
+  await press(WORDS.previewExpandAction);
+  const box = await vi.waitUntil(
+    () => document.querySelector<HTMLInputElement>("[role=dialog] [inputmode=decimal]"),
+    WAIT,
+  );
+  typeInto(box, "412.12345");
+  await press(WORDS.close);
+  await vi.waitFor(() => expect(document.querySelector("[role=dialog]")).toBeNull());
 });
 
 test("a drawing that is too large to be saved with the order says so", async () => {
