@@ -117,3 +117,30 @@ test("while amending, each chip selects its design, also one that the form does 
   await shoot("amended");
   expect(till.pageErrors).toEqual([]);
 });
+
+test("an ordered garment keeps its drawing when its own design changes, until that is picked again", async () => {
+  const { t, page } = cashier;
+  const { archive } = till.office;
+  const [newest] = archive.all("garment_designs").toSorted((a, b) => b.createdAt.localeCompare(a.createdAt));
+  const design = archive.get("tappe_sets", newest?.setId ?? "");
+  if (!newest || !design) throw new Error("No design was frozen.");
+  const drawings = () => archive.all("garment_designs").filter(({ orderId }) => orderId === newest.orderId);
+  const before = drawings().length;
+  const centreOf = ({ state }: typeof newest) =>
+    state.groupAssignments.find(({ groupId }) => groupId === "centre")?.tileId;
+  const motif = archive.all("tappe_tiles").find(({ id, kind }) => kind === "strip" && id !== centreOf(newest))!;
+  const groupBindings = design.groupBindings.map((binding) =>
+    binding.groupId === "centre" ? { ...binding, tileId: motif.id } : binding,
+  );
+  archive.commit([["tappe_sets", { ...design, groupBindings, version: design.version + 1 }]]);
+
+  await page.getByText(t.designChangedSince).first().waitFor();
+  await shoot("changed since the order");
+  await cashier.use(cashier.button(t.designAsOrdered), "ArrowRight");
+  await cashier.press("Space");
+  await cashier.use(cashier.button(t.orderSaveGarment));
+  await expect.poll(() => drawings().length, WAIT).toBe(before + 1);
+  expect(drawings().map(centreOf)).toContain(motif.id);
+  await page.getByText(t.designChangedSince).first().waitFor({ state: "detached" });
+  expect(till.pageErrors).toEqual([]);
+});

@@ -1,9 +1,10 @@
 import { foldCode, foldedSpellings, type SizedAnswers, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
-import { chooseGarmentSet, type SetChoiceSources } from "#pattern/design/garment-set.ts";
+import { chooseGarmentSet, type OrderedGarment, type SetChoiceSources } from "#pattern/design/garment-set.ts";
 import { resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
 import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
+import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { isGarmentDesignWithinSize } from "#shared/collections/garment-design/design-revisions.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
 import { MAX_TAPPE_PARAMS } from "#shared/constants/patterns.ts";
@@ -30,15 +31,32 @@ export function frozenDesign(resolution: TappeSetResolution): GarmentDesignField
 export const fitsInDocument = (design: GarmentDesignFields): boolean =>
   design.state.params.length <= MAX_TAPPE_PARAMS && isGarmentDesignWithinSize(design, DOCUMENT_RESERVE_CHARS);
 
-/** Returns a garment's drawing as it will be frozen; `undefined` when no set applies. */
+/**
+ * Returns a garment's drawing as it will be frozen; `undefined` when no set applies. An ordered garment keeps its drawing,
+ * unless a set is picked for it: that is drawn as it is today, also if it is the garment's own.
+ */
 export function resolveGarment(sources: DesignSources): TappeSetResolution | undefined {
-  const { sets: _sets, pickedSetId: _choice, ordered, ...rest } = sources;
+  const { sets: _sets, pickedSetId, ordered, ...rest } = sources;
   const { set } = chooseGarmentSet(sources);
   if (!set) return undefined;
   const { design, garment } = ordered ?? {};
-  return design && garment && set.id === design.setId
+  return design && garment && set.id === design.setId && set.id !== pickedSetId
     ? resolveOrderedGarment({ ...rest, set }, { design, garment })
     : resolveTappeSet({ ...rest, set });
+}
+
+/** Whether the set that an ordered garment was drawn from, or a tile of it, has changed since. */
+export function isDrawnOtherwiseToday(
+  { sets, ...sources }: Pick<DesignSources, "sets" | "tiles" | "fields" | "options" | "country">,
+  { design, garment }: OrderedGarment,
+): boolean {
+  const today = resolveGarmentDesign({
+    ...sources,
+    sets: sets.filter(({ id, active }) => active && id === design.setId),
+    pickedSetId: design.setId,
+    entries: appliedAttributesToEntries(garment.appliedAttributes),
+  });
+  return today !== null && today.drawingKey !== design.drawingKey;
 }
 
 /**

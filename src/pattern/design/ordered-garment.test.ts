@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import type { Question } from "#pattern/design/answers.ts";
-import { candidateTileIds, type DesignSources, resolveGarment, resolveGarmentDesign } from "#pattern/design/capture.ts";
+import {
+  candidateTileIds,
+  type DesignSources,
+  isDrawnOtherwiseToday,
+  resolveGarment,
+  resolveGarmentDesign,
+} from "#pattern/design/capture.ts";
 import { sizedParams } from "#pattern/template/sizing.ts";
 import { answering, asked, aSet, aTile, fixed, ordering } from "#pattern/testing/documents.ts";
 
@@ -135,14 +141,38 @@ test("an answer that names another design draws that as it is today; naming the 
   expect(amend({}, { sets })).toMatchObject({ setName: "Rose", strips: { centre: "40" } });
 });
 
-test("an ordered garment can be switched to a design that no answer names, and back to its own as it was frozen", () => {
-  const { ordered, amend } = takeOrder();
+test.each([
+  ["its design got another motif and other sizes", true],
+  ["its tiles were drawn anew", true],
+  ["another design has its name", false],
+  ["its design was linked in another way, renamed and retired", false],
+])("whether an ordered garment can take over its own design as it is now: %s (%j)", (event, isOffered) => {
+  const answers = answering(taken);
+  const design = resolveGarmentDesign({ ...answers, ...line })!;
+  const { garment } = ordering(design, answers, ORDERED_AT);
+  const later = { ...answers, ...line, ...SINCE_THE_ORDER[event] };
+  expect(isDrawnOtherwiseToday(later, { design, garment })).toBe(isOffered);
+});
+
+test.each([taken.design, ""])(
+  "an ordered garment takes its own design as it is now once that is picked again (%j)",
+  (name) => {
+    const { ordered, amend } = takeOrder();
+    const later = SINCE_THE_ORDER["its design got another motif and other sizes"]!;
+    expect(amend({ design: name }, later)).toEqual(ordered);
+    const renewed = amend({ design: name }, { ...later, pickedSetId: "rose" });
+    expect(renewed.strips).toEqual({ ...ordered.strips, centre: "40" });
+    expect(amend({ design: name }, later)).toEqual(renewed);
+  },
+);
+
+test("an ordered garment can be switched to a design that no answer names, and back", () => {
+  const { amend } = takeOrder();
   const sets = [
     { ...classic, ...since },
     { ...edited, groupBindings: [fixed("centre", "40")] },
   ];
   const unnamed = { design: "" };
-  expect(amend(unnamed, { sets, pickedSetId: "rose" })).toEqual(ordered);
   expect(amend(unnamed, { sets, pickedSetId: "set" })).toMatchObject({ setName: "Classic" });
   expect(amend(unnamed, { sets })).toMatchObject({ setName: "Classic" });
   expect(amend(unnamed, { sets, pickedSetId: "rose" })).toMatchObject({ setName: "Rose" });

@@ -56,15 +56,7 @@ function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly ro
   return (
     <PreviewPane
       garment={{ businessLine: order.businessLine, chain, entries, pickedSetId: designSetId, ordered }}
-      answering={
-        saving
-          ? undefined
-          : {
-              onEntry: model.setEntry,
-              // Its own design needs no pick, and one would count as a change.
-              onPick: (setId) => model.pickDesign(setId === design?.setId ? undefined : setId),
-            }
-      }
+      answering={saving ? undefined : { onEntry: model.setEntry, onPick: model.pickDesign }}
       exportName={exportName}
     />
   );

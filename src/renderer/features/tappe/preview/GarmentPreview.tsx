@@ -21,6 +21,7 @@ import { notFoundText } from "#ui/features/tappe/not-found-text.ts";
 import { DesignAction, NEW_DESIGN_PATH } from "#ui/features/tappe/preview/DesignAction.tsx";
 import { DesignNameDialog } from "#ui/features/tappe/preview/DesignNameDialog.tsx";
 import type { TappeAdjust, TappeExportName, TappeOrderDesign } from "#ui/features/tappe/preview/order-design.ts";
+import { OwnDesignVersion } from "#ui/features/tappe/preview/OwnDesignVersion.tsx";
 import { useDesignCreation } from "#ui/features/tappe/preview/useDesignCreation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -76,6 +77,7 @@ export function GarmentPreview(props: GarmentPreviewProps) {
             <bdi>{notFound}</bdi>
           </p>
         )}
+        {shownSet && props.design && <OwnDesignVersion design={props.design} adjust={props.adjust} />}
         <Suspense fallback={<PreviewLoading />}>
           {shownSet ? (
             <TappeSetBody resolution={shownSet} exportName={exportName} />
@@ -148,7 +150,7 @@ function ViewSwitch({ preview: { design, creation, chosenView, setChosenView } }
 
 function PreviewDialog({ preview }: { readonly preview: Preview }) {
   const t = useStrings();
-  const { plan, planFailure, adjust, exportName, onConfigure, shownSet, customised } = preview;
+  const { plan, planFailure, design, adjust, exportName, onConfigure, shownSet, customised } = preview;
   const [mode, setMode] = useState<PictureMode>("fit");
 
   const onOpenChange: ComponentProps<typeof Dialog>["onOpenChange"] = (_open, { reason, event }) => {
@@ -188,6 +190,7 @@ function PreviewDialog({ preview }: { readonly preview: Preview }) {
           </Suspense>
         ) : (
           <DialogScrollBody className={cn("flex-auto", !shownSet && "max-h-[70vh]")}>
+            {shownSet && design && <OwnDesignVersion design={design} adjust={adjust} />}
             <Suspense fallback={<PreviewLoading />}>
               {shownSet ? (
                 <TappeSetBody isExpanded resolution={shownSet} exportName={exportName} adjust={adjust} />

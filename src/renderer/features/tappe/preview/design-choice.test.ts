@@ -39,6 +39,21 @@ test("a design that the answer names already is picked if the ordered garment ha
   expect(onPick.mock.calls).toEqual([["new rose"]]);
 });
 
+test.each([
+  ["classic", true, undefined],
+  ["own", true, "own"],
+  ["own", false, undefined],
+])("an ordered garment's own design is picked only to renew it: from %s, changed since: %s", (...row) => {
+  const [chosenSetId, hasChanged, picked] = row;
+  const onPick = vi.fn<(setId?: string) => void>();
+  pickDesign(
+    { choiceField: undefined, options, chosenSetId, ownDesign: { setId: "own", hasChanged, isRenewed: false } },
+    { fields: [], entries: [], onEntry: vi.fn<(entry: unknown) => void>(), onPick },
+    { id: "own", name: "Rose" },
+  );
+  expect(onPick.mock.calls).toEqual([[picked]]);
+});
+
 test("a proposed name gets the first free number", () => {
   expect(uniqueDesignName("New", [{ name: "new " }, { name: "New 2" }])).toBe("New 3");
   expect(uniqueDesignName("New", [{ name: "New 2" }])).toBe("New");

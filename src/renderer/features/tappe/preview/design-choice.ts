@@ -7,9 +7,17 @@ import type { TappeAdjust, TappeOrderDesign } from "#ui/features/tappe/preview/o
 
 const LAST_NUMBER_TRIED = 999;
 
-/** Switches a garment to a design: by its answer where a question can name the design, else by a pick. */
+/**
+ * Switches a garment to a design: by its answer where a question can name the design, else by a pick. An ordered garment's own
+ * design needs no pick, which would count as a change, unless it is picked again to be drawn as it is now.
+ */
 export function pickDesign(
-  { choiceField, options, chosenSetId }: Pick<TappeOrderDesign, "choiceField" | "options" | "chosenSetId">,
+  {
+    choiceField,
+    options,
+    chosenSetId,
+    ownDesign,
+  }: Pick<TappeOrderDesign, "choiceField" | "options" | "chosenSetId" | "ownDesign">,
   adjust: TappeAdjust | undefined,
   set: Pick<TappeSet, "id" | "name">,
 ): void {
@@ -18,11 +26,14 @@ export function pickDesign(
   const naming = choiceField && entryNaming(choiceField, options, set.name, answer);
   // An ordered garment may have another design than its answer names, because there was none of that name yet.
   const isNamedAlready = naming && answer && sameEntry(naming, answer);
-  if (isNamedAlready && chosenSetId === set.id) return;
+  const isOwn = set.id === ownDesign?.setId;
+  const isPickedAgain = isOwn && ownDesign.hasChanged && chosenSetId === set.id;
+  if (isNamedAlready && chosenSetId === set.id && !isPickedAgain) return;
   // An answer that names another design would win.
   const entry = naming ?? (answer && emptied(answer));
   if (entry) adjust.onEntry(entry);
-  adjust.onPick(naming && !isNamedAlready ? undefined : set.id);
+  const needsPick = isOwn ? isPickedAgain : !naming || isNamedAlready;
+  adjust.onPick(needsPick ? set.id : undefined);
 }
 
 /** Returns `base`, or `base` with the first number that makes it free. */

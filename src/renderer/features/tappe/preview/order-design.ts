@@ -15,6 +15,8 @@ export interface TappeOrderDesign extends Pick<SetChoice, "activeSets" | "source
   readonly chosenSetId: string | undefined;
   readonly notFoundName: string | undefined;
   readonly options: readonly Pick<AttributeOption, "id" | "fieldId" | "label" | "active">[];
+  /** For an ordered garment: the design that it was made in. */
+  readonly ownDesign?: OwnDesign | undefined;
   /** The order cannot be taken while the question that names the design is unanswered. */
   readonly isChoiceRequired: boolean;
   readonly noDefaultSet: boolean;
@@ -22,6 +24,14 @@ export interface TappeOrderDesign extends Pick<SetChoice, "activeSets" | "source
   readonly canEditDesigns: boolean;
   readonly tiles: readonly TappeTile[];
   readonly businessLine: BusinessLine;
+}
+
+interface OwnDesign {
+  readonly setId: string;
+  /** Since the garment was drawn. */
+  readonly hasChanged: boolean;
+  /** The garment is to be drawn as the design is now. */
+  readonly isRenewed: boolean;
 }
 
 /** How the preview changes the garment's answers. */

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { type DesignSources, resolveGarment } from "#pattern/design/capture.ts";
+import { type DesignSources, isDrawnOtherwiseToday, resolveGarment } from "#pattern/design/capture.ts";
 import { chooseGarmentSet } from "#pattern/design/garment-set.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { pickDefaultSet } from "#shared/business/tappe/sets.ts";
@@ -52,8 +52,19 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
   const tilesRead = useTolerantStreamState("tappe tiles", tappeTiles$, set && brandId);
   const tiles = tilesRead.value;
   const resolution = useMemo(() => sources && tiles && resolveGarment({ ...sources, tiles }), [sources, tiles]);
+  // What is typed does not matter here, so that no key has to wait for it.
+  const ownDesign = useMemo(() => {
+    const { design, garment: stored } = ordered ?? {};
+    if (!design || !stored || !sets || !tiles || !chain) return undefined;
+    const form = { fields: chain.fields, options: chain.options, country };
+    return {
+      setId: design.setId,
+      hasChanged: isDrawnOtherwiseToday({ ...form, sets, tiles }, { design, garment: stored }),
+    };
+  }, [ordered, sets, tiles, chain, country]);
 
   return {
+    ownDesign: ownDesign && { ...ownDesign, isRenewed: pickedSetId === ownDesign.setId },
     resolution,
     readFailure: firstFailureText(setsRead, t) ?? firstFailureText(tilesRead, t),
     activeSets: choice?.activeSets ?? NONE,
