@@ -14,6 +14,7 @@ import {
   dayFigures$,
   missedDays$,
   changesSinceClosing$,
+  wrongClockTakings$,
 } from "#ui/db/day-closing/reads.ts";
 import { refuseClosing } from "#ui/db/day-closing/testing.ts";
 import { amendDayClosing, type ClosingContext, fileDayClosing, type FilingInput } from "#ui/db/day-closing/writes.ts";
@@ -71,6 +72,27 @@ const sumsOf = ({ lines }: Pick<DayClosing, "lines">) =>
   lines.map(({ method, receiptsAmount, refundsAmount }) => [method, receiptsAmount.amount, refundsAmount.amount]);
 
 const refusal = (code: ErrorCode, params: object = {}) => ({ primary: { code, params } });
+
+test("a return that was recorded a day after its receipt was numbered bears the right day, a sale does not", async () => {
+  const { database, context, payment } = await openBranch();
+  const returnedAt = `${TOMORROW}T06:00:00.000Z`;
+  const recorded = { recordedById: "u", recordedByName: "Ali", storeId: context.storeId } as const;
+  const entry = { ...recorded, id: "entry", returnedAt, quantity: 1, reason: "other", disposition: "restock" } as const;
+  await database.order_details.insert(documentFor("order_details", { id: "shirt", orderId: "sale", returns: [entry] }));
+  const numbered = (paymentNumber: number, paidAt: string, more: Partial<Payment> = {}) =>
+    payment(paidAt, { deviceCode: "T1", paymentNumber, orderId: "sale", ...more });
+  await database.payments.bulkInsert([
+    numbered(1, `${DAY}T08:00:00.000Z`),
+    numbered(4, `${DAY}T10:00:00.000Z`),
+    numbered(2, returnedAt, { type: "refund", amount: dirham(500) }),
+    numbered(3, `${TOMORROW}T07:00:00.000Z`, { amount: dirham(700) }),
+  ]);
+  const taken = (businessDate: string, isToday: boolean) =>
+    firstValueFrom(wrongClockTakings$(database, { ...context, businessDate, isToday }));
+  const sale = [{ method: "cash", receiptsAmount: dirham(700), refundsAmount: dirham(0) }];
+  expect(await taken(DAY, false)).toMatchObject({ inDrawer: sale, inFigures: [] });
+  expect(await taken(TOMORROW, true)).toMatchObject({ inDrawer: [], inFigures: sale });
+});
 
 describe("the figures of a close", () => {
   test("equal a day with two tills, voids, refunds and cash rounding, added up by hand", async () => {

@@ -1,4 +1,4 @@
-import { combineLatest, from, map, Observable, startWith, switchMap, toArray } from "rxjs";
+import { combineLatest, from, map, Observable, of, startWith, switchMap, toArray } from "rxjs";
 import {
   changesSinceClosing,
   type ChangesSinceClosing,
@@ -17,6 +17,7 @@ import {
   keptClosing,
 } from "#shared/business/day-closing/closing-rules.ts";
 import { takenByWrongClock } from "#shared/business/day-closing/wrong-clock.ts";
+import { isReturnPayment, returnVisitInstants } from "#shared/business/payments/refund-split.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { Payment } from "#shared/collections/payment/payment.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
@@ -177,11 +178,32 @@ export function wrongClockTakings$(
       limit: NEIGHBOURS,
     }).$;
   return combineLatest([newest$({ $lt: from }), paymentsOfDay$(database, day), newest$({ $gte: to })]).pipe(
-    map(([before, on, after]) => {
+    switchMap(([before, on, after]) => {
       const { inDrawer, inFigures } = takenByWrongClock({ before, on, after, isToday });
-      return { inDrawer: usedLinesOf(inDrawer, currencyCode), inFigures: usedLinesOf(inFigures, currencyCode) };
+      return returnInstants$(database, [...inDrawer, ...inFigures]).pipe(
+        map((instants) => {
+          const linesOf = (payments: readonly Payment[]) =>
+            usedLinesOf(
+              payments.filter((payment) => !isReturnPayment(payment, instants)),
+              currencyCode,
+            );
+          return { inDrawer: linesOf(inDrawer), inFigures: linesOf(inFigures) };
+        }),
+      );
     }),
   );
+}
+
+/**
+ * When goods of these payments' orders came back. The money of a return is stamped by head office, so no till's clock made
+ * it wrong; but its number is older than itself if the return was sent again on a later day.
+ */
+function returnInstants$(database: TillDatabase, payments: readonly Payment[]): Observable<ReadonlySet<string>> {
+  if (payments.length === 0) return of(new Set<string>());
+  const orderId = { $in: payments.map((payment) => payment.orderId) };
+  return database.order_details
+    .find({ selector: { orderId }, index: ["orderId", "detailNumber"] })
+    .$.pipe(map(returnVisitInstants));
 }
 
 const paymentsOfDay$ = (database: TillDatabase, { businessDate, ...scope }: DayInScope) =>
