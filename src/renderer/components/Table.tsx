@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import { cn } from "#ui/components/cn.ts";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 
@@ -15,6 +15,27 @@ export function Table({ className, ...props }: ComponentProps<"table">) {
         className={cn("w-full border-separate border-spacing-0 text-sm", className)}
         {...props}
       />
+    </div>
+  );
+}
+
+/**
+ * Scrolls with its screen, while its head stays under the screen's title. Only in a very narrow window does it scroll
+ * sideways, in a box of its own, which its head cannot leave.
+ */
+export function PageTable({ className, ...props }: ComponentProps<"table">) {
+  return (
+    <div className="@container">
+      <div data-slot="table-container" ref={scrollStop} className="@max-2xl:overflow-x-auto">
+        <table
+          data-slot="table"
+          className={cn(
+            "w-full border-separate border-spacing-0 text-sm *:data-[slot=table-header]:-top-group [&_td]:py-0.5",
+            className,
+          )}
+          {...props}
+        />
+      </div>
     </div>
   );
 }
@@ -38,8 +59,13 @@ export function TableRow({ className, ...props }: ComponentProps<"tr">) {
   );
 }
 
+interface TableHeadProps extends ComponentProps<"th"> {
+  /** The widest content of the column. It keeps the column in its place where rows arrive in steps. */
+  readonly widest?: ReactNode;
+}
+
 /** Give numeric columns `text-right` in every language, so that their digits line up. */
-export function TableHead({ className, ...props }: ComponentProps<"th">) {
+export function TableHead({ className, widest, children, ...props }: TableHeadProps) {
   return (
     <th
       data-slot="table-head"
@@ -48,9 +74,20 @@ export function TableHead({ className, ...props }: ComponentProps<"th">) {
         className,
       )}
       {...props}
-    />
+    >
+      {children}
+      {widest && (
+        <div aria-hidden className="invisible h-0 text-sm font-title">
+          {widest}
+        </div>
+      )}
+    </th>
   );
 }
+
+/** The longest text, which is also the widest or nearly so: digits are equal in width. */
+export const longestOf = (texts: readonly string[]): string =>
+  texts.reduce((longest, text) => (text.length > longest.length ? text : longest), "");
 
 /**
  * The last row removes the line through `--row-line`. With a selector like `tr:last-child td`, the browser would restyle

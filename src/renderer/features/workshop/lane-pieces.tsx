@@ -158,5 +158,5 @@ export const DoneNotice = ({ onDismiss, isUnchanged = false, actions, children }
 
 /** Keeps the notices in view when the action was begun far down a list. */
 export const NoticeArea = ({ children }: { readonly children: ReactNode }) => (
-  <div className="sticky top-0 z-20 grid gap-near empty:hidden">{children}</div>
+  <div className="sticky -top-group z-20 grid gap-near empty:hidden">{children}</div>
 );

@@ -3,7 +3,7 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const ROWS_PER_PAGE = 14;
@@ -69,8 +69,8 @@ export function PagedSection<Item>({
         </p>
       )}
       {rows && rows.length > 0 && (
-        <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto">
-          <Table>
+        <div className="overflow-clip rounded-card border bg-card">
+          <PageTable>
             <TableHeader>
               <TableRow>
                 {columns.map(({ heading, className }) => (
@@ -91,7 +91,7 @@ export function PagedSection<Item>({
                 </TableRow>
               ))}
             </TableBody>
-          </Table>
+          </PageTable>
         </div>
       )}
       {left > 0 && (

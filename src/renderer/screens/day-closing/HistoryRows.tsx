@@ -7,7 +7,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import { VarianceBadge } from "#ui/screens/day-closing/Figures.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
@@ -25,10 +25,9 @@ export function HistoryRows({ rows, ...context }: RowContext & { readonly rows: 
   const t = useStrings();
   const [shown, setShown] = useState(ROWS_PER_PAGE);
   return (
-    // The screen scrolls, not the table, which would otherwise capture the mouse wheel.
-    <div className="@container flex flex-col gap-field *:data-[slot=table-container]:overflow-clip">
-      <Table>
-        <TableHeader className="static">
+    <div className="flex flex-col gap-field">
+      <PageTable>
+        <TableHeader>
           <TableRow>
             <TableHead>{t.dayClosingColumnDay}</TableHead>
             <TableHead className="text-right @max-xl:hidden">{t.dayClosingColumnTakings}</TableHead>
@@ -42,7 +41,7 @@ export function HistoryRows({ rows, ...context }: RowContext & { readonly rows: 
             <HistoryRow key={closing.id} closing={closing} {...context} />
           ))}
         </TableBody>
-      </Table>
+      </PageTable>
       {rows.length > shown && (
         <Button variant="outline" className="self-center" onClick={() => setShown(shown + ROWS_PER_PAGE)}>
           {t.customerShowMore}

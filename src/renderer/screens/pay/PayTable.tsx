@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from "react";
 import { Button } from "#ui/components/Button.tsx";
-import { Table, TableBody, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { PageTable, TableBody, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 const ROWS_PER_PAGE = 14;
@@ -20,17 +20,16 @@ interface PayTableProps {
   readonly children: ReactNode;
 }
 
-/** The screen scrolls, not the table, which would otherwise capture the mouse wheel. */
 export function PayTable({ heads, onShowMore, children }: PayTableProps) {
   const t = useStrings();
   return (
-    <div className="@container flex flex-col gap-field *:data-[slot=table-container]:overflow-y-clip *:data-[slot=table-container]:overscroll-auto">
-      <Table>
-        <TableHeader className="static">
+    <div className="flex flex-col gap-field">
+      <PageTable>
+        <TableHeader>
           <TableRow>{heads}</TableRow>
         </TableHeader>
         <TableBody>{children}</TableBody>
-      </Table>
+      </PageTable>
       {onShowMore && (
         <Button variant="outline" className="self-center" onClick={onShowMore}>
           {t.customerShowMore}

@@ -10,7 +10,7 @@ import { cn } from "#ui/components/cn.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { ShelfStation, ShelfStationRow } from "#ui/db/shelves/shelf-station.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
 import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
@@ -78,7 +78,7 @@ export function LaneSection({ lane, model, acts }: LaneProps) {
       {!station || !brand ? (
         <p className="late text-muted-foreground">{t.loading}</p>
       ) : (
-        <div className="@container -m-group overflow-hidden rounded-b-card *:overflow-y-hidden *:overscroll-auto">
+        <div className="-m-group overflow-clip rounded-b-card">
           {station[lane].length === 0 ? (
             <NoRows {...{ lane, station, model }} />
           ) : (
@@ -152,7 +152,7 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
   const hasHeader = (group: OrderGroup<ShelfStationRow>) =>
     lane === "toShelve" && group.rows.filter(acts.mayPutAway).length > 1;
   return (
-    <Table className="[&_:is(td,th)]:px-near [&_:is(td,th):first-child]:ps-group">
+    <PageTable className="[&_:is(td,th)]:px-near [&_:is(td,th):first-child]:ps-group">
       <TableHeader>
         <TableRow>
           <TableHead>{t.garmentsColumnTicket}</TableHead>
@@ -201,7 +201,7 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
           </Fragment>
         ))}
       </TableBody>
-    </Table>
+    </PageTable>
   );
 }
 

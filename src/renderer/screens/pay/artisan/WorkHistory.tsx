@@ -94,7 +94,7 @@ function SpellList({ desk, record, writes }: WorkHistoryProps) {
     <>
       <DoneRegion text={writes.correctDone} />
       {/* An open dialog shows its own failure. The button that failed may be far down the table. */}
-      <div className="sticky top-0 z-10 has-[>:empty]:hidden">
+      <div className="sticky -top-group z-20 has-[>:empty]:hidden">
         <ErrorRegion error={writes.dialog ? undefined : writes.dialogProps.error} />
       </div>
       <SpellTable
