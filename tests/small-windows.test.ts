@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import type { Page } from "playwright-core";
 import { test } from "vitest";
 import { Cashier } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
@@ -15,6 +16,27 @@ const UNREACHABLE = /^(?:scrolls sideways|too low to scroll|cut off(?!: <\w+> \d
 /** The larger dialogs, and the screens that are empty until something is chosen, with the scenes that lead to them. */
 const FILLED =
   /^(?:garments-all|sizing|assign|trial|pay|collect|order-(?:cart|goods|garment|refused)|payment|goods-(?:variants|length)|return-reason)$/;
+
+/** People come for their rows. */
+const LISTS = /^(?:orders|garments-all|trials|payouts)$/;
+const WHOLE_ROWS = 6;
+
+/** Whether a list shows enough whole rows when it opens, and its head once it is scrolled. */
+const listFaults = (page: Page): Promise<string[]> =>
+  page.evaluate(`(async () => {
+    const faults = [];
+    const body = document.querySelector("[data-slot=screen-body]");
+    const { top, bottom } = body.getBoundingClientRect();
+    const { tHead, rows } = body.querySelector("table");
+    const whole = [...rows].filter((row) => row !== tHead?.rows[0] && row.getBoundingClientRect().bottom <= bottom);
+    if (whole.length < Math.min(${WHOLE_ROWS}, rows.length - 1)) faults.push("only " + whole.length + " whole rows");
+
+    rows[rows.length - 1].scrollIntoView({ block: "end" });
+    await new Promise(requestAnimationFrame);
+    if (tHead?.getBoundingClientRect().top < top) faults.push("the head scrolls away");
+    body.scrollTop = 0;
+    return faults;
+  })()`);
 
 // The second reads Urdu, whose texts are long and run from right to left, and draws patterns.
 test.concurrent.for(["US", "PK"] as const)(
@@ -43,6 +65,8 @@ test.concurrent.for(["US", "PK"] as const)(
           await waitUntilStill(page);
         }
         const found = (await findLayoutFaults(page)).filter((fault) => UNREACHABLE.test(fault));
+        if (LISTS.test(scene.name) && size === SMALL_WINDOWS[0] && country === "US")
+          found.push(...(await listFaults(page)));
         const picture = `${country}-${scene.name}-${size.width}.png`;
         if (found.length > 0) await page.screenshot({ path: join(PICTURES, picture), animations: "disabled" });
         faults.push(...found.map((fault) => `${scene.name}, ${size.width} wide: ${fault}`));

@@ -70,8 +70,11 @@ function windowFaults(root: Element): string[] {
 
 const scrolls = (overflow: string): boolean => overflow === "auto" || overflow === "scroll";
 
+/** Filters do on purpose, and have arrows for it. */
 const scrollsSideways = (element: Element): boolean =>
-  scrolls(getComputedStyle(element).overflowX) && element.scrollWidth > element.clientWidth + SLACK;
+  !element.matches("[data-slot=chip-line]") &&
+  scrolls(getComputedStyle(element).overflowX) &&
+  element.scrollWidth > element.clientWidth + SLACK;
 
 /** Squeezed by what stands beside it, an area can be so low that it is not even shown. A folded panel is `inert`. */
 function isTooLowToScroll(element: Element): boolean {

@@ -1,28 +1,43 @@
 import ChevronRight from "lucide-react/icons/chevron-right";
-import type { ReactNode } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { formatNumber } from "#shared/utils/numbers.ts";
+import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 
-/** A line with a count, which expands to show the counted items. Collapsed by default. */
-export const Disclosure = ({
-  icon,
-  summary,
-  count,
-  children,
-}: {
+interface DisclosureProps {
   readonly icon?: ReactNode;
   readonly summary: string;
   readonly count: number;
   readonly children: ReactNode;
-}) => (
-  <details className="group/disclosure">
-    <summary className="flex w-fit list-none items-center gap-tight rounded-chip font-label">
-      <span className="mirrored">
-        <ChevronRight className="size-4 transition-[rotate] duration-(--motion-float) group-open/disclosure:rotate-90" />
-      </span>
-      {icon}
-      {summary} <Latin className="text-muted-foreground">{formatNumber(count)}</Latin>
-    </summary>
-    <div className="pt-near">{children}</div>
-  </details>
-);
+}
+
+/**
+ * A line with a count, which expands to show the counted items. In a wrapping row it stands beside what else is there,
+ * and its items under all of it.
+ */
+export function Disclosure({ icon, summary, count, children }: DisclosureProps) {
+  const [isOpen, setOpen] = useState(false);
+  const id = useId();
+  return (
+    <>
+      <button
+        type="button"
+        aria-expanded={isOpen}
+        aria-controls={isOpen ? id : undefined}
+        onClick={() => setOpen(!isOpen)}
+        className="flex w-fit items-center gap-tight rounded-chip font-label"
+      >
+        <ChevronRight
+          className={cn("size-4 transition-[rotate] duration-(--motion-float)", isOpen ? "rotate-90" : "mirrored")}
+        />
+        {icon}
+        {summary} <Latin className="text-muted-foreground">{formatNumber(count)}</Latin>
+      </button>
+      {isOpen && (
+        <div id={id} className="basis-full pt-near">
+          {children}
+        </div>
+      )}
+    </>
+  );
+}

@@ -3,6 +3,8 @@ import type { ReactNode } from "react";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { ChipLine } from "#ui/components/ChipLine.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -14,17 +16,26 @@ interface FilterBarProps {
   /** What the list shows now, such as its number of rows. */
   readonly summary?: ReactNode;
   readonly children: ReactNode;
-  /** Groups of chips, in a row of their own. */
+  /** Groups of chips, on a line of their own. */
   readonly chips?: ReactNode;
 }
 
 export function FilterBar({ appliedCount, onClear, summary, children, chips }: FilterBarProps) {
   const t = useStrings();
   return (
-    <div data-slot="filter-bar" className="flex flex-col gap-field rounded-card border bg-card p-field">
-      <div className="flex flex-wrap items-start gap-field">
+    <div
+      data-slot="filter-bar"
+      className="@container grid grid-cols-1 gap-1.5 rounded-card border bg-card px-field py-near"
+    >
+      <div className="flex flex-wrap items-start gap-near">
         {children}
-        <div className="ms-auto flex min-h-control items-center gap-near">
+        <div
+          className={cn(
+            "ms-auto flex min-h-control items-center justify-end gap-near",
+            // Room for the rest, or the first chip that is pressed would move the filters above it.
+            chips && "@4xl:min-w-52",
+          )}
+        >
           <p aria-live="polite" className="text-xs text-muted-foreground empty:hidden">
             {summary}
           </p>
@@ -44,21 +55,38 @@ export function FilterBar({ appliedCount, onClear, summary, children, chips }: F
       {chips && (
         <>
           <Separator />
-          <div className="flex flex-wrap items-start gap-field">{chips}</div>
+          <ChipLine>{chips}</ChipLine>
         </>
       )}
     </div>
   );
 }
 
-/** A label over a figure, within a description list. */
-export function Figure({ label, value }: { readonly label: string; readonly value: ReactNode }) {
-  return (
-    <div>
-      <dt className="truncate text-xs text-muted-foreground">{label}</dt>
-      <dd className="text-lg font-title">
-        <Latin>{value}</Latin>
-      </dd>
-    </div>
-  );
+interface FiguresProps {
+  /** What the figures leave out. */
+  readonly note?: ReactNode;
+  readonly children: ReactNode;
 }
+
+/** The sums over a list, on one line. */
+export const Figures = ({ note, children }: FiguresProps) => (
+  <div className="flex flex-wrap items-baseline gap-x-5">
+    <dl className="contents">{children}</dl>
+    {note && <p className="text-xs text-muted-foreground">{note}</p>}
+  </div>
+);
+
+interface FigureProps {
+  readonly label: string;
+  readonly value: ReactNode;
+  readonly emphasis?: boolean;
+}
+
+export const Figure = ({ label, value, emphasis }: FigureProps) => (
+  <div className="flex items-baseline gap-1.5 whitespace-nowrap">
+    <dt className="text-xs text-muted-foreground first-letter:uppercase">{label}</dt>
+    <dd className={cn("font-title", emphasis && "text-lg *:first:font-figure")}>
+      {typeof value === "string" ? <Latin>{value}</Latin> : value}
+    </dd>
+  </div>
+);

@@ -83,7 +83,10 @@ export function FilterDateRange({ value, onChange, calendarSystem, countryCode, 
           <Button
             variant="outline"
             size="sm"
-            className={cn("w-64 min-w-56 shrink justify-start font-text", value && "border-primary bg-secondary")}
+            className={cn(
+              "w-64 max-w-64 grow basis-56 justify-start font-text",
+              value && "border-primary bg-secondary",
+            )}
           />
         }
         title={value && label}

@@ -45,7 +45,7 @@ export function FilterSearch({
   inputRef,
   isScanBox = false,
   shortcut = true,
-  className = "w-full max-w-96",
+  className = "max-w-96 grow basis-48",
 }: FilterSearchProps) {
   const t = useStrings();
   const input = useRef<HTMLInputElement>(null);
@@ -85,7 +85,7 @@ export function FilterSearch({
           onChange={(event) => onChange(event.currentTarget.value)}
           onKeyDown={submit}
           // The text may run against the page's direction, so both sides are padded.
-          className={value === "" ? cn("ps-9", hasHint && SEARCH_HINT_PADDING) : "px-9"}
+          className={cn("text-ellipsis", value === "" ? cn("ps-9", hasHint && SEARCH_HINT_PADDING) : "px-9")}
         />
         <SearchShortcutHint visible={hasHint} />
         {value !== "" && (
@@ -100,7 +100,12 @@ export function FilterSearch({
           </Button>
         )}
       </div>
-      {hint && <p className="mt-tight text-xs text-muted-foreground">{hint}</p>}
+      {hint && (
+        // In a filter bar it may run on under the next filter.
+        <p className="mt-0.5 text-xs text-muted-foreground in-data-[slot=filter-bar]:w-0 in-data-[slot=filter-bar]:whitespace-nowrap">
+          {hint}
+        </p>
+      )}
     </div>
   );
 }

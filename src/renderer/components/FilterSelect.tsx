@@ -1,3 +1,4 @@
+import { cn } from "#ui/components/cn.ts";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -19,7 +20,7 @@ export function FilterSelect({ label, value, onChange, ...select }: FilterSelect
       {...select}
       aria-label={label}
       caption={label}
-      className={value === "" ? "w-56" : "w-56 border-primary bg-secondary"}
+      className={cn("w-56 max-w-56 grow basis-44", value !== "" && "border-primary bg-secondary")}
       placeholder={t.filterAll}
       value={value}
       onValueChange={onChange}

@@ -23,6 +23,7 @@ test("voids a measurement of a profile that another till renamed while the reaso
   const { id, version } = await createCustomerProfile(database, context, draft);
   onTestFinished(renderScreen(<Profiles />, { database }).remove);
   await vi.waitFor(() => expect(document.body.textContent).toContain("Eid"));
+  await pressButton(WORDS.profileHistory);
   await pressButton(WORDS.profileVoid);
 
   await updateCustomerProfile(database, { id, expectedVersion: version, label: "Nowruz" }, context.actor);

@@ -32,12 +32,7 @@ export function GarmentFilterBar({ model, boxProps }: Props & Pick<ReturnType<ty
   const dateSettings = brand && { calendarSystem: brand.calendarSystem, countryCode: brand.countryCode, zone };
   return (
     <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
-      <FilterSearch
-        {...boxProps}
-        className="w-72"
-        placeholder={t.garmentsSearchPlaceholder}
-        hint={t.garmentsSearchHint}
-      />
+      <FilterSearch {...boxProps} placeholder={t.garmentsSearchPlaceholder} hint={t.garmentsSearchHint} />
       {dateSettings && (
         <>
           <FilterDateRange
@@ -94,7 +89,6 @@ function Chips({ model }: Props) {
       )}
       {returned !== undefined && (returned > 0 || showsReturned) && (
         <FilterToggle
-          group={t.ordersColumnWork}
           label={<Counted count={returned} what={t.garmentBackFromArtisan} />}
           pressed={showsReturned}
           onPressedChange={(isOn) => filter(returnedToggle(isOn))}

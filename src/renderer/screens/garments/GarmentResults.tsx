@@ -4,10 +4,10 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
-import { Figure } from "#ui/components/FilterBar.tsx";
+import { Figure, Figures } from "#ui/components/FilterBar.tsx";
+import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { GarmentListResult, TicketReason } from "#ui/db/workshop/garment-list.ts";
-import { MoneyFigure } from "#ui/features/order-actions/order-pieces.tsx";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
 import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
 import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
@@ -47,7 +47,7 @@ export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProp
   }
   return (
     <>
-      <div className="flex flex-wrap items-center justify-between gap-field px-tight">
+      <div className="flex flex-wrap items-center justify-between gap-x-field">
         <Summary list={list} brand={brand} />
         {mayAssign && <SelectionBar {...{ list, brand, actions }} />}
       </div>
@@ -68,15 +68,12 @@ function Summary({ list: { summary, capped }, brand }: Listed) {
   const t = useStrings();
   const { garmentCount, pieceCount, rushCount, total } = summary;
   return (
-    <div>
-      <dl className="flex flex-wrap items-baseline gap-x-10 gap-y-near [&_dt]:first-letter:uppercase">
-        <Figure label={t.garmentsSummaryGarments} value={formatNumber(garmentCount)} />
-        {pieceCount !== garmentCount && <Figure label={t.garmentsSummaryPieces} value={formatNumber(pieceCount)} />}
-        {isRushPossible(brand) && <Figure label={t.orderTierRush} value={formatNumber(rushCount)} />}
-        <MoneyFigure label={t.garmentsSummaryPrices} value={total} />
-      </dl>
-      {capped && <p className="text-xs text-muted-foreground">{t.garmentsSummaryCapped}</p>}
-    </div>
+    <Figures note={capped && t.garmentsSummaryCapped}>
+      <Figure label={t.garmentsSummaryGarments} value={formatNumber(garmentCount)} />
+      {pieceCount !== garmentCount && <Figure label={t.garmentsSummaryPieces} value={formatNumber(pieceCount)} />}
+      {isRushPossible(brand) && <Figure label={t.orderTierRush} value={formatNumber(rushCount)} />}
+      <Figure label={t.garmentsSummaryPrices} value={<MoneyText money={total} />} />
+    </Figures>
   );
 }
 
@@ -85,11 +82,12 @@ function SelectionBar({ list, brand, actions }: Listed & Pick<GarmentResultsProp
   const selected = list.rows.filter((row) => actions.selection.has(row.id) && joinsBatch(row, brand));
   if (selected.length === 0) return null;
   return (
-    <div className="flex items-center gap-near">
-      <Button className="gap-tight" onClick={() => actions.ofRows.give(selected)}>
+    // No higher than the sums, or the first tick would push the table down.
+    <div className="-my-1 flex items-center gap-near">
+      <Button size="sm" className="gap-tight" onClick={() => actions.ofRows.give(selected)}>
         <GarmentCountText count={selected.length} /> · {t.designGiveAll}
       </Button>
-      <Button variant="ghost" onClick={() => actions.clearSelection()}>
+      <Button variant="ghost" size="sm" onClick={() => actions.clearSelection()}>
         {t.designClearSelection}
       </Button>
     </div>

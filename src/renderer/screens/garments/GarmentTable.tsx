@@ -7,12 +7,13 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { Badge } from "#ui/components/Badge.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { longestOf, PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
 import type { GarmentListRow } from "#ui/db/workshop/garment-list.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
@@ -31,6 +32,7 @@ import { isInPool, isRoutable, nextRolesOf, offersRecut } from "#ui/screens/garm
 import type { RowActions } from "#ui/screens/garments/useGarmentActions.ts";
 import { businessLineLabel, giveActionLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { garmentStateLabel } from "#ui/strings/statuses.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 import { fieldValues } from "#ui/utils/garment-description.ts";
@@ -65,20 +67,24 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
     </TableHead>
   );
   return (
-    <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto *:pb-tight [&_:is(td,th)]:px-near">
-      <Table>
+    <div className="overflow-clip rounded-card border bg-card *:pb-tight [&_:is(td,th)]:px-near">
+      <PageTable>
         <TableHeader>
           <TableRow>
             {shared.mayAssign && screenReaderHead(t.designGiveAll)}
             <TableHead>{t.garmentsColumnTicket}</TableHead>
             <TableHead>{t.garmentsColumnCustomer}</TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnGarment}</TableHead>
-            <TableHead>{t.ordersColumnWork}</TableHead>
+            <TableHead widest={<Badge>{longestOf(rows.map(({ garment }) => garmentStateLabel(garment, t)))}</Badge>}>
+              {t.ordersColumnWork}
+            </TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnDesigner}</TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnShelf}</TableHead>
             <TableHead className={LARGE_ONLY}>{t.garmentsColumnDue}</TableHead>
             <TableHead className={LARGE_ONLY}>{t.garmentsColumnTaken}</TableHead>
-            <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
+            <TableHead className="text-right" widest={longestOf(rows.map(({ lineTotal }) => formatMoney(lineTotal)))}>
+              {t.garmentsColumnPrice}
+            </TableHead>
             {screenReaderHead(t.garmentsSize)}
           </TableRow>
         </TableHeader>
@@ -93,7 +99,7 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
             />
           ))}
         </TableBody>
-      </Table>
+      </PageTable>
     </div>
   );
 });

@@ -5,15 +5,15 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Figure } from "#ui/components/FilterBar.tsx";
+import { Figure, Figures } from "#ui/components/FilterBar.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import type { AmountSign } from "#ui/components/MoneyText.tsx";
+import { type AmountSign, MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { longestOf, PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { OrderList, OrderListRow } from "#ui/db/orders/order-list.ts";
 import {
-  MoneyFigure,
   NoOrders,
   OrderStatusBadge,
   PaymentStatusBadge,
@@ -25,6 +25,7 @@ import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import type { OrdersModel } from "#ui/screens/orders/useOrdersScreen.ts";
 import { WorkBreakdown } from "#ui/screens/orders/WorkBreakdown.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
+import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 
@@ -62,40 +63,69 @@ const NOT_NARROW = "text-right @max-4xl:hidden";
 const Listed = memo(function Listed({ list, brand, zone }: DateContext & { readonly list: OrderList }) {
   const t = useStrings();
   const { rows, summary, capped } = list;
+  const widest = (textOf: (row: OrderListRow) => string) => longestOf(rows.map(textOf));
   return (
     <>
-      <div>
-        <dl className="flex flex-wrap items-baseline gap-x-10 gap-y-near">
+      <div className="flex flex-wrap items-center justify-between gap-x-group">
+        <Figures note={capped && t.ordersSummaryCapped}>
           <Figure label={t.ordersSummaryOrders} value={formatNumber(summary.orderCount)} />
-          <MoneyFigure label={t.ordersColumnSubtotal} value={summary.total} />
-          <MoneyFigure label={t.ordersColumnDiscount} value={summary.discount} />
-          <MoneyFigure label={t.ordersColumnPaid} value={summary.paid} />
-          <MoneyFigure label={t.ordersColumnBalance} value={summary.due} emphasis />
-          {summary.toRefund.amount > 0 && <MoneyFigure label={t.orderOverpaid} value={summary.toRefund} />}
-        </dl>
-        {capped && <p className="text-xs text-muted-foreground">{t.ordersSummaryCapped}</p>}
+          <Figure label={t.ordersColumnSubtotal} value={<MoneyText money={summary.total} />} />
+          <Figure label={t.ordersColumnDiscount} value={<MoneyText money={summary.discount} />} />
+          <Figure label={t.ordersColumnPaid} value={<MoneyText money={summary.paid} />} />
+          <Figure label={t.ordersColumnBalance} value={<MoneyText money={summary.due} />} emphasis />
+          {summary.toRefund.amount > 0 && (
+            <Figure label={t.orderOverpaid} value={<MoneyText money={summary.toRefund} />} />
+          )}
+        </Figures>
+        <WorkBreakdown rows={rows} />
       </div>
-      <WorkBreakdown rows={rows} />
-      <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto [&_:is(td,th)]:px-near">
-        <Table>
+      <div className="overflow-clip rounded-card border bg-card [&_:is(td,th)]:px-near">
+        <PageTable>
           <TableHeader>
             <TableRow>
               <TableHead>{t.ordersColumnTicket}</TableHead>
               <TableHead>{t.ordersColumnCustomer}</TableHead>
-              <TableHead>{t.ordersColumnGarments}</TableHead>
-              <TableHead>{t.ordersColumnWork}</TableHead>
-              <TableHead>{t.ordersColumnPayment}</TableHead>
-              <TableHead className={NOT_NARROW}>{t.ordersColumnSubtotal}</TableHead>
-              <TableHead className={WIDE_ONLY}>{t.ordersColumnDiscount}</TableHead>
-              <TableHead className={NOT_NARROW}>{t.ordersColumnPaid}</TableHead>
-              <TableHead className="text-right">{t.ordersColumnBalance}</TableHead>
+              <TableHead
+                widest={
+                  <span className="text-xs font-text">
+                    {widest(({ totals: { computedCancelledDetailCount: n } }) =>
+                      n > 0 ? `${n} ${t.ordersGarmentsCancelled}` : "",
+                    )}
+                  </span>
+                }
+              >
+                {t.ordersColumnGarments}
+              </TableHead>
+              <TableHead widest={<Badge>{widest(({ status }) => orderStatusLabel(status, t))}</Badge>}>
+                {t.ordersColumnWork}
+              </TableHead>
+              <TableHead
+                widest={<Badge>{widest(({ totals }) => paymentStatusLabel(totals.computedPaymentStatus, t))}</Badge>}
+              >
+                {t.ordersColumnPayment}
+              </TableHead>
+              <TableHead className={NOT_NARROW} widest={widest(({ totals }) => amountText(totals.computedGrossTotal))}>
+                {t.ordersColumnSubtotal}
+              </TableHead>
+              <TableHead
+                className={WIDE_ONLY}
+                widest={widest(({ totals }) => amountText(totals.computedDiscountTotal))}
+              >
+                {t.ordersColumnDiscount}
+              </TableHead>
+              <TableHead className={NOT_NARROW} widest={widest(({ totals }) => amountText(totals.computedAmountPaid))}>
+                {t.ordersColumnPaid}
+              </TableHead>
+              <TableHead className="text-right" widest={widest(({ totals }) => amountText(totals.computedBalanceDue))}>
+                {t.ordersColumnBalance}
+              </TableHead>
               <TableHead>{t.ordersColumnTaken}</TableHead>
             </TableRow>
           </TableHeader>
           <TableBody>
             <OrderRows {...{ rows, brand, zone }} />
           </TableBody>
-        </Table>
+        </PageTable>
       </div>
       {capped && <p className="text-center text-xs text-muted-foreground">{t.ordersTruncated}</p>}
     </>
@@ -103,7 +133,7 @@ const Listed = memo(function Listed({ list, brand, zone }: DateContext & { reado
 });
 
 /** As many as fit under the filters and the sums. */
-const ROWS_PER_FRAME = 6;
+const ROWS_PER_FRAME = 8;
 
 const idOf = ({ id }: OrderListRow) => id;
 
@@ -173,9 +203,11 @@ const OrderRow = memo(function OrderRow({
 });
 
 /** Without the currency, which the figures above name: four of them in a row leave no room for the customer. */
+const amountText = (money: Money): string => formatMoney(money, { symbol: false });
+
 const Amount = ({ money, sign }: { readonly money: Money; readonly sign?: AmountSign }) => (
   <Latin>
     {sign}
-    {formatMoney(money, { symbol: false })}
+    {amountText(money)}
   </Latin>
 );

@@ -35,14 +35,9 @@ export function OrdersScreen() {
           </ButtonLink>
         )}
       </ScreenHeader>
-      <ScreenBody className="grid grid-cols-1 content-start gap-group" onKeyDown={onKeyDown}>
+      <ScreenBody className="grid grid-cols-1 content-start gap-near" onKeyDown={onKeyDown}>
         <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
-          <FilterSearch
-            {...boxProps}
-            className="w-72"
-            placeholder={t.ordersSearchPlaceholder}
-            hint={t.ordersSearchHint}
-          />
+          <FilterSearch {...boxProps} placeholder={t.ordersSearchPlaceholder} hint={t.ordersSearchHint} />
           {brand && (
             <FilterDateRange
               value={filters.range}
@@ -62,7 +57,7 @@ export function OrdersScreen() {
             />
           )}
         </FilterBar>
-        <div ref={results} aria-live="polite" aria-busy={!model.list} className="grid grid-cols-1 gap-field">
+        <div ref={results} aria-live="polite" aria-busy={!model.list} className="grid grid-cols-1 gap-near">
           <OrderResults model={model} />
           {model.list && <ReceiptNote term={model.list.term} className="text-center" />}
         </div>

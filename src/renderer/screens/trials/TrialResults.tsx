@@ -9,7 +9,7 @@ import { daysBetween } from "#ui/components/dates.ts";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
-import { Table, TableBody, TableCell } from "#ui/components/Table.tsx";
+import { PageTable, TableBody, TableCell } from "#ui/components/Table.tsx";
 import type { TrialRow } from "#ui/db/trials/trials-list.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
 import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
@@ -29,14 +29,14 @@ export function TrialResults({ model }: { readonly model: TrialsModel }) {
   if (!list || !brand || !today) return <ScreenLoading />;
   if (rows.length === 0) return <NoTrials model={model} />;
   return (
-    <div className="@container overflow-hidden rounded-card border bg-card *:overscroll-auto">
-      <Table>
+    <div className="overflow-clip rounded-card border bg-card">
+      <PageTable>
         <TableBody>
           {rows.map((row) => (
             <Row key={row.garment.id} {...{ row, brand, today, mayMove, mayRecord, setDialog }} />
           ))}
         </TableBody>
-      </Table>
+      </PageTable>
     </div>
   );
 }
@@ -108,7 +108,8 @@ const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog
       <TableCell>
         <GarmentLink garment={garment} order={order} />
       </TableCell>
-      <TableCell>
+      {/* Wide enough for any, so that the columns stay in place while rows arrive. */}
+      <TableCell className="@4xl:min-w-50">
         <div className="flex gap-tight">
           <BucketBadge row={row} today={today} />
           {isRush(row) && <RushBadge />}

@@ -37,14 +37,14 @@ export function TrialsScreen() {
           ]}
         />
       </ScreenHeader>
-      <ScreenBody className="flex flex-col gap-group *:shrink-0" onKeyDown={onKeyDown}>
+      <ScreenBody className="flex flex-col gap-near *:shrink-0" onKeyDown={onKeyDown}>
         <FilterBar
           appliedCount={model.appliedCount}
           onClear={() => model.clearAll()}
           summary={list && summaryOf(model, t)}
           chips={hasChips && <Chips model={model} />}
         >
-          <FilterSearch {...boxProps} className="w-124" placeholder={t.trialsSearch} hint={t.trialsSearchHint} />
+          <FilterSearch {...boxProps} placeholder={t.trialsSearch} hint={t.trialsSearchHint} />
           {options.artisans.length > 0 && (
             <FilterSelect
               label={t.designFilterArtisan}

@@ -47,7 +47,7 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
     <Screen>
       <ScreenHeader title={t.payoutsTitle} />
       <ScreenBody>
-        <div className="mx-auto flex max-w-6xl flex-col gap-group">
+        <div className="mx-auto flex max-w-6xl flex-col gap-field">
           <LedgerFigures ledger={ledger} />
           {ledger === undefined && <LedgerProgress desk={desk} />}
           {ledger && <EarnedTwice desk={desk} />}
