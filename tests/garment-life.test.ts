@@ -62,7 +62,7 @@ async function openShop(country: CountryCode) {
 
   async function handOver(garment: Awaited<ReturnType<typeof takeGarment>>) {
     await garment.at(t.navShelves, t.shelvesHandOver);
-    await confirm(t.shelvesHandOver);
+    await confirm(t.shelvesHandOverOne);
     await vi.waitFor(() => expect(garment.stored().status).toBe("delivered"), SYNCED);
     expect(garment.stored().shelfId).toBeUndefined();
   }

@@ -207,7 +207,7 @@ async function finishFromOrders({ cashier, page, t, fitting, missed, inDialog, a
   await cashier.type(fitting.ticket, "Enter");
   await cashier.use(finder.getByRole("button", { name: t.shelvesHandOver }).last());
   await cashier.waitForFocus(page.getByRole("checkbox").first());
-  await cashier.use(inDialog(t.shelvesHandOver));
+  await cashier.use(inDialog(t.shelvesHandOverOne));
   await finder.getByText(t.shelvesHandedOverConfirmation).waitFor();
   await arrives(fitting.garmentId, { status: "delivered" });
   await cashier.press("Escape");
@@ -226,7 +226,7 @@ async function finishFromOrders({ cashier, page, t, fitting, missed, inDialog, a
   await cashier.waitForFocus(cashier.dialog.locator("textarea"));
   await cashier.type("Moved a button");
   await cashier.use(inDialog(t.trialHandOver));
-  await cashier.use(inDialog(t.shelvesHandOver));
+  await cashier.use(inDialog(t.shelvesHandOverOne));
   await arrives(missed.garmentId, { status: "delivered", trials: [{ outcome: "done_here" }] });
 }
 

@@ -85,7 +85,9 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
   const isMarkKnown = garmentFound(markedNumber, garments, useDetailsReady()) !== "no_such";
   const marked = garments.find(({ detailNumber }) => detailNumber === markedNumber);
   useScrollTo(marked && previewGarmentAnchorId(marked.id));
-  const [dialog, setDialog] = useState<"payment" | "handOver" | { readonly cancel: CancelTarget }>();
+  const [dialog, setDialog] = useState<
+    "payment" | { readonly handOver: { readonly garmentId?: string } } | { readonly cancel: CancelTarget }
+  >();
   const [outcome, setOutcome] = useState<string>();
 
   function begin(next: typeof dialog) {
@@ -116,7 +118,9 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
               {...{ garment, order, brand }}
               shelfLabel={shelfLabelOf(garment)}
               marked={garment === marked}
-              onHandOver={garmentOffers(garment, can).handOver ? () => begin("handOver") : undefined}
+              onHandOver={
+                garmentOffers(garment, can).handOver ? () => begin({ handOver: { garmentId: garment.id } }) : undefined
+              }
               cancelOffer={garmentOffers(garment, can).cancel}
               onCancel={() => begin({ cancel: garment })}
             />
@@ -137,7 +141,10 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
           </Button>
         )}
         {offers.handOver && (
-          <HandOverButton variant={offers.takePayment ? "secondary" : "default"} onClick={() => begin("handOver")} />
+          <HandOverButton
+            variant={offers.takePayment ? "secondary" : "default"}
+            onClick={() => begin({ handOver: {} })}
+          />
         )}
         <ButtonLink
           variant="outline"
@@ -161,8 +168,9 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
         onClose={() => setDialog(undefined)}
         onCollected={() => setOutcome(t.paymentRecorded)}
       />
-      {dialog === "handOver" && (
+      {typeof dialog === "object" && "handOver" in dialog && (
         <HandOverDialog
+          {...dialog.handOver}
           {...{ order, brand }}
           onClose={() => setDialog(undefined)}
           onOpenOrder={onOpenTicket}
@@ -172,7 +180,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
           }}
         />
       )}
-      {typeof dialog === "object" && (
+      {typeof dialog === "object" && "cancel" in dialog && (
         <CancelConfirm
           {...{ view, actions }}
           target={dialog.cancel}

@@ -12,36 +12,33 @@ import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
-import { GarmentStateBadge, OrderNumber, ShelfBadge } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentStateBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { OtherOrders } from "#ui/features/shelves/OtherOrders.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
-import { type HandOverModel, useHandOver } from "#ui/features/shelves/useHandOver.ts";
+import { type HandOverModel, type HandOverOptions, useHandOver } from "#ui/features/shelves/useHandOver.ts";
 import { useShelfLabels } from "#ui/hooks/orders.ts";
 import { useSession } from "#ui/session/session-value.ts";
-import { useStrings } from "#ui/strings/language.tsx";
+import { plural } from "#ui/strings/fill.ts";
+import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 import { summariseGarment } from "#ui/utils/garment-description.ts";
 
-interface HandOverDialogProps {
-  readonly order: Order;
+interface HandOverDialogProps extends HandOverOptions {
   readonly brand: Brand | undefined;
-  /** The garment in the customer's hands. Without it every ready garment is selected at first. */
-  readonly garmentId?: string;
   readonly onClose: () => void;
   /** The person goes on to another order of the customer. The dialog has been closed. */
   readonly onOpenOrder?: () => void;
-  /** The caller closes the dialog and shows its own notice. */
-  readonly onHandedOver: () => void;
 }
 
 /** Hands an order's ready garments to the customer, and settles what is still owed on either side. Render it to open it. */
 export const HandOverDialog = (props: HandOverDialogProps) => <HandOver key={props.order.id} {...props} />;
 
-function HandOver({ order, brand, garmentId, onClose, onOpenOrder, onHandedOver }: HandOverDialogProps) {
-  const t = useStrings();
+function HandOver(props: HandOverDialogProps) {
+  const { order, brand, onClose, onOpenOrder, onHandedOver } = props;
+  const { language, t } = useLanguage();
   const { can } = useSession();
-  const model = useHandOver(order, onHandedOver, garmentId);
-  const { view, isSaving, isFinalMissing } = model;
+  const model = useHandOver(props);
+  const { view, pieceCount, isSaving, isFinalMissing } = model;
   const [isPaying, setPaying] = useState(false);
   const owed = view?.totals.computedBalanceDue;
   const mayCollect = can("payment.record") && owed !== undefined && owed.amount > 0;
@@ -76,7 +73,11 @@ function HandOver({ order, brand, garmentId, onClose, onOpenOrder, onHandedOver 
               onClick={() => model.handOver()}
             >
               <PackageCheck />
-              {isSaving ? t.shelvesSaving : t.shelvesHandOver}
+              {isSaving
+                ? t.shelvesSaving
+                : pieceCount === 0
+                  ? t.shelvesHandOver
+                  : plural(language, pieceCount, t.shelvesHandOverOne, t.shelvesHandOverOther)}
             </Button>
           )}
         </>
@@ -129,7 +130,11 @@ function HandOver({ order, brand, garmentId, onClose, onOpenOrder, onHandedOver 
           {...{ view, brand }}
           actions={{ saving: model.isCollecting, collect: model.collect }}
           open={isPaying}
-          confirmText={model.chosen.length > 0 ? t.shelvesTakePaymentAndHandOver : undefined}
+          confirmText={
+            pieceCount > 0
+              ? plural(language, pieceCount, t.shelvesPayAndHandOverOne, t.shelvesPayAndHandOverOther)
+              : undefined
+          }
           onClose={() => setPaying(false)}
         />
       )}
@@ -152,7 +157,8 @@ function ReadyGarments({ model, order }: { readonly model: HandOverModel; readon
           checked={model.chosen.includes(garment.id)}
           onToggle={() => model.toggle(garment.id)}
         >
-          <ShelfBadge label={shelfLabelOf(garment)} />
+          {/* Whoever fetches the garment looks for this. */}
+          <Latin className="font-mono text-2xl font-title">{shelfLabelOf(garment)}</Latin>
         </GarmentChoice>
       ))}
     </fieldset>

@@ -164,12 +164,14 @@ describe("the bin picker", () => {
 });
 
 describe("the hand-over dialog", () => {
-  async function openHandOver() {
+  async function openHandOver(garmentId?: string) {
     const desk = await openCashDesk(1000);
     const { database } = desk;
+    const garment = (await database.order_details.get("garment"))!;
+    if (garmentId) await database.order_details.insert({ ...garment, id: garmentId, detailNumber: 2, quantity: 2 });
     const onHandedOver = vi.fn<() => void>();
     const [{ order }, brand] = await Promise.all([readLedger(database, "order", "PKR"), database.brands.get(brandId)]);
-    show(<HandOverDialog {...{ order, brand, onHandedOver }} onClose={() => {}} />, database);
+    show(<HandOverDialog {...{ order, brand, garmentId, onHandedOver }} onClose={() => {}} />, database);
     await untilShown(t.shelvesOwes);
     const status = async () => (await database.order_details.get("garment"))?.status;
     return { ...desk, onHandedOver, status };
@@ -179,12 +181,21 @@ describe("the hand-over dialog", () => {
     const { ledger, status, onHandedOver } = await openHandOver();
     act(() => document.querySelector("label")?.click());
     await press(t.paymentCollectTitle);
-    expect(buttonWith(t.shelvesTakePaymentAndHandOver)).toBeUndefined();
+    expect(buttonWith(t.shelvesPayAndHandOverOne)).toBeUndefined();
     const amount = await vi.waitUntil(() => document.querySelector("input[inputmode]"));
     act(() => void amount.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
     await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.shelvesOwes));
     expect([(await ledger()).amountPaid, await status()]).toEqual([1000, "ready_for_delivery"]);
     expect(onHandedOver).not.toHaveBeenCalled();
+  });
+
+  test("lists the garment first whose button was pressed, and says how many are handed over", async () => {
+    await openHandOver("own");
+    const rows = () => [...document.querySelectorAll("fieldset label")];
+    expect(rows().map((row) => row.textContent.includes("× 2"))).toEqual([true, false]);
+    expect(buttonWith(fill(t.shelvesHandOverOther, { n: 3 }))).toBeDefined();
+    act(() => (rows()[0] as HTMLElement).click());
+    expect(buttonWith(t.shelvesHandOverOne)).toBeDefined();
   });
 
   test("says what each garment is, and names the customer's other open orders, the ready ones first", async () => {
@@ -248,12 +259,12 @@ describe("the hand-over dialog", () => {
     let refusing = ["order_details", "fiscal_invoices"];
     refuseWrites(database, (collection) => refusing.includes(collection));
     await press(t.paymentCollectTitle);
-    await press(t.shelvesTakePaymentAndHandOver);
+    await press(t.shelvesPayAndHandOverOne);
     await untilShown(t.shelvesPaidNotHandedOver);
     await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.shelvesOwes));
 
     refusing = ["fiscal_invoices"];
-    await vi.waitFor(() => expect(buttonWith(t.shelvesTakePaymentAndHandOver)).toBeUndefined());
+    await vi.waitFor(() => expect(buttonWith(t.shelvesPayAndHandOverOne)).toBeUndefined());
     await press(t.shelvesHandOver);
     await untilShown(t.shelvesFinalNotWritten);
     await press(t.shelvesFinalRetry);

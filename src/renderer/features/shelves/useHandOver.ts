@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { log } from "#bridge/page/client.ts";
+import { pieceCountOf } from "#shared/business/orders/order-rules.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -19,23 +20,35 @@ import { useWrite } from "#ui/hooks/useWrite.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
+export interface HandOverOptions {
+  readonly order: Order;
+  /** The garment whose own button was pressed. It is listed first. */
+  readonly garmentId?: string | undefined;
+  /** The customer has only that garment in hand, so no other is selected at first. */
+  readonly othersStay?: boolean;
+  /** The caller closes the dialog and shows its own notice. */
+  readonly onHandedOver: () => void;
+}
+
 export type HandOverModel = ReturnType<typeof useHandOver>;
 
 /** The money, the garments and the fiscal record can each fail separately. The state says which of them succeeded. */
-export function useHandOver(order: Order, onHandedOver: () => void, garmentId?: string) {
+export function useHandOver({ order, garmentId, othersStay, onHandedOver }: HandOverOptions) {
   const t = useStrings();
   const { database } = useBoot();
   const context = useActing();
   const view = useOrderView(order.id) ?? undefined;
   const write = useWrite("orders");
   const [choice, setChoice] = useState<readonly string[] | undefined>(
-    garmentId === undefined ? undefined : [garmentId],
+    othersStay && garmentId !== undefined ? [garmentId] : undefined,
   );
   const [isCollecting, setCollecting] = useState(false);
   const [isFinalMissing, setFinalMissing] = useState(false);
   const [setback, setSetback] = useState<string>();
 
-  const ready = view?.garments.filter(({ status }) => status === "ready_for_delivery") ?? [];
+  const ready = (view?.garments.filter(({ status }) => status === "ready_for_delivery") ?? []).toSorted(
+    (a, b) => Number(b.id === garmentId) - Number(a.id === garmentId),
+  );
   // Selected only once, because a garment that becomes ready later has not been given to the customer.
   if (view && !choice) setChoice(ready.map(({ id }) => id));
   const gone = view?.garments.filter((garment) => choice?.includes(garment.id) && !ready.includes(garment)) ?? [];
@@ -70,6 +83,7 @@ export function useHandOver(order: Order, onHandedOver: () => void, garmentId?: 
     /** Chosen, but no longer ready: another till has handed them over or taken them back, or this one was stopped. */
     gone: write.isBusy || isCollecting ? [] : gone,
     chosen,
+    pieceCount: pieceCountOf(ready.filter(({ id }) => chosen.includes(id))),
     isCollecting,
     isFinalMissing,
     isSaving: write.isBusy,

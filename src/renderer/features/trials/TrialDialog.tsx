@@ -68,6 +68,7 @@ export function TrialDialog(props: TrialDialogProps) {
         <HandOverDialog
           {...{ order, brand }}
           garmentId={garment.id}
+          othersStay
           onHandedOver={() => void model.afterHandOver()}
           onClose={() => void model.afterHandOver()}
         />

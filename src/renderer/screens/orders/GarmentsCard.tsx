@@ -72,7 +72,7 @@ function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {
     design: latest === undefined ? undefined : { latest, onOpen: () => model.open({ designOf: id }) },
     onPrintTicket: hasTicket ? () => void printer.printTicket(view, id) : undefined,
     haltedNoticeId: printer.halted ? model.haltedNoticeId : undefined,
-    onHandOver: offers.handOver ? () => model.open("handOver") : undefined,
+    onHandOver: offers.handOver ? () => model.open({ handOver: { garmentId: id } }) : undefined,
     cancelOffer: offers.cancel,
     onCancel: () => model.open({ cancel: garment }),
   };

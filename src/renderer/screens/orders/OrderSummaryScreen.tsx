@@ -208,8 +208,13 @@ function Dialogs({ model }: ModelProps) {
         open={dialog === "payment"}
         onCollected={() => model.onCollected()}
       />
-      {dialog === "handOver" && (
-        <HandOverDialog order={view.order} {...{ brand, onClose }} onHandedOver={() => model.onHandedOver()} />
+      {typeof dialog === "object" && "handOver" in dialog && (
+        <HandOverDialog
+          {...dialog.handOver}
+          {...{ brand, onClose }}
+          order={view.order}
+          onHandedOver={() => model.onHandedOver()}
+        />
       )}
       {dialog === "terms" && (
         <OrderTermsDialog

@@ -46,7 +46,7 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
           <HandOverButton
             size="lg"
             variant={offers.takePayment ? "secondary" : "default"}
-            onClick={() => model.open("handOver")}
+            onClick={() => model.open({ handOver: {} })}
           />
         )}
         <CancelButton

@@ -20,7 +20,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 type OpenDialog =
   | "payment"
   | "terms"
-  | "handOver"
+  | { readonly handOver: { readonly garmentId?: string } }
   | { readonly cancel: CancelTarget }
   | { readonly designOf: string }
   | { readonly trialOf: OrderDetail }

@@ -251,7 +251,7 @@ const Row = memo(function Row(props: RowProps) {
 
 function RowActions({ row, lane, acts }: RowProps) {
   const t = useStrings();
-  const { garment, order } = row;
+  const { garment } = row;
   const number = formatGarmentNumber(row);
   const button = (label: string, variant: ButtonProps["variant"], onClick: () => void) => (
     <Button variant={variant} size="sm" aria-label={`${label} ${number}`} onClick={onClick}>
@@ -264,7 +264,7 @@ function RowActions({ row, lane, acts }: RowProps) {
   }
   return (
     <>
-      {acts.mayDeliver && button(t.shelvesHandOver, "default", () => acts.handOver(order))}
+      {acts.mayDeliver && button(t.shelvesHandOver, "default", () => acts.handOver(row))}
       {acts.mayShelve && button(t.shelvesMove, "ghost", () => acts.move(row))}
       {acts.mayShelve && button(t.shelvesTakeOff, "ghost", () => acts.takeOff(garment.id))}
     </>

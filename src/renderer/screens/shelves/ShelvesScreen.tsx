@@ -111,7 +111,8 @@ const Dialogs = ({ model: { rack, brand }, acts }: ModelProps & { readonly acts:
     )}
     {acts.handingOver && (
       <HandOverDialog
-        order={acts.handingOver}
+        order={acts.handingOver.order}
+        garmentId={acts.handingOver.garment.id}
         brand={brand}
         onClose={acts.closeHandOver}
         onHandedOver={() => acts.onHandedOver()}

@@ -20,7 +20,7 @@ export function useShelfActions(onFinished: () => void) {
   const { can } = useSession();
   const context = useActing();
   const [picking, setPicking] = useState<BinPickerTarget>();
-  const [handingOver, setHandingOver] = useState<Order>();
+  const [handingOver, setHandingOver] = useState<GarmentWithOrder>();
   const [justShelved, setJustShelved] = useState<ShelvingBatch>();
   const [justHandedOver, setJustHandedOver] = useState<Order>();
   const mayShelve = can("work.shelve");
@@ -40,10 +40,10 @@ export function useShelfActions(onFinished: () => void) {
       mayDeliver,
       shelve: (rows: readonly GarmentWithOrder[]) => pick({ rows, mode: "shelve" }),
       move: (row: GarmentWithOrder) => pick({ rows: [row], mode: "move" }),
-      handOver(order: Order) {
+      handOver(row: GarmentWithOrder) {
         setJustShelved(undefined);
         setJustHandedOver(undefined);
-        setHandingOver(order);
+        setHandingOver(row);
       },
       takeOff(garmentId: string) {
         if (!context) return;
@@ -72,7 +72,7 @@ export function useShelfActions(onFinished: () => void) {
 
     closeHandOver: () => setHandingOver(undefined),
     onHandedOver() {
-      setJustHandedOver(handingOver);
+      setJustHandedOver(handingOver?.order);
       setHandingOver(undefined);
       onFinished();
     },
