@@ -22,6 +22,7 @@ import {
   type BinPickerTarget,
   useBinPicker,
 } from "#ui/features/shelves/useBinPicker.ts";
+import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { garmentStateLabel } from "#ui/strings/statuses.ts";
@@ -104,17 +105,11 @@ function Subject({ rows }: Pick<BinPickerTarget, "rows">) {
   const t = useStrings();
   const [first] = rows;
   if (!first) return null;
+  if (rows.length === 1) return <GarmentAndCustomer {...first} />;
   return (
     <>
-      <OrderNumber order={first.order} garment={rows.length === 1 ? first.garment : undefined} />
-      {" · "}
-      <bdi>{first.order.customerName}</bdi>
-      {rows.length > 1 && (
-        <>
-          {" · "}
-          <Latin>{rows.length}</Latin> {t.shelvesGarmentsWord}
-        </>
-      )}
+      <OrderNumber order={first.order} /> · <bdi>{first.order.customerName}</bdi> · <Latin>{rows.length}</Latin>{" "}
+      {t.shelvesGarmentsWord}
     </>
   );
 }

@@ -8,6 +8,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { moveTrialDate } from "#ui/db/trials/record-trial.ts";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { TrialDatePicker, type TrialDialogProps, useTrialWrite } from "#ui/features/trials/trial-pieces.tsx";
+import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
@@ -34,7 +35,12 @@ export function ChangeTrialDateDialog({ garment, order, brand, onClose }: TrialD
   return (
     <StepDialog
       title={t.trialChangeDateTitle}
-      description={readyDate && fillNodes(t.trialChangeDateHint, { date: <Latin>{dayText(readyDate, brand)}</Latin> })}
+      description={
+        <>
+          <GarmentAndCustomer garment={garment} order={order} />
+          {readyDate && fillNodes(t.trialChangeDateHint, { date: <Latin>{dayText(readyDate, brand)}</Latin> })}
+        </>
+      }
       isBusy={write.isBusy}
       error={write.error}
       onClose={onClose}

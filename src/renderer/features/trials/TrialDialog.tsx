@@ -5,13 +5,13 @@ import { Choice } from "#ui/components/Choice.tsx";
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
-import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import { TrialDatePicker, type TrialDialogProps } from "#ui/features/trials/trial-pieces.tsx";
 import { type TrialChoice, type TrialModel, useTrialDialog } from "#ui/features/trials/useTrialDialog.ts";
+import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
 import { WorkNoteField } from "#ui/features/workshop/WorkNoteField.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -30,12 +30,11 @@ export function TrialDialog(props: TrialDialogProps) {
         step={step}
         title={t.trialRecord}
         description={
-          <>
-            <OrderNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
+          <GarmentAndCustomer garment={garment} order={order}>
             {garment.trialDate && " · "}
             {garment.trialDate &&
               fillNodes(t.trialOnDate, { date: <Latin>{dayText(garment.trialDate, brand)}</Latin> })}
-          </>
+          </GarmentAndCustomer>
         }
         isBusy={model.isSaving}
         error={model.error}

@@ -13,11 +13,12 @@ import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TableCell, TableRow } from "#ui/components/Table.tsx";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
-import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentText, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
+import { summariseGarment } from "#ui/utils/garment-description.ts";
 
 /* The small pieces that every list of the workshop shows in the same way. */
 
@@ -44,21 +45,50 @@ export const LinkedRow = ({ isGrouped, className, ...props }: LinkedRowProps) =>
   />
 );
 
-/** The garment's number, which leads to its order if the person may see that. */
-export function GarmentLink({ garment, order }: GarmentWithOrder) {
+interface GarmentNameProps extends GarmentWithOrder {
+  /** On the second line. */
+  readonly due?: ReactNode;
+  /** Badges. */
+  readonly children?: ReactNode;
+}
+
+/**
+ * Which garment a row is about: its number, which leads to its order if the person may see that, and what was ordered. By
+ * their numbers alone, nobody tells a customer's jacket from the trousers.
+ */
+export function GarmentName({ garment, order, due, children }: GarmentNameProps) {
   const number = <OrderNumber order={order} garment={garment} />;
-  if (!useSession().can("order.view")) return number;
   return (
-    <Link to={ticketHref(order.id)} className={ROW_LINK}>
-      {number}
-    </Link>
+    <>
+      <div className="flex items-center gap-x-near @max-4xl:flex-wrap">
+        {useSession().can("order.view") ? (
+          <Link to={ticketHref(order.id)} className={ROW_LINK}>
+            {number}
+          </Link>
+        ) : (
+          number
+        )}
+        {children}
+      </div>
+      <p className="flex max-w-48 gap-x-near text-xs text-muted-foreground @max-4xl:max-w-28 @max-4xl:flex-wrap">
+        {due}
+        <bdi className="truncate">{summariseGarment(garment)}</bdi>
+      </p>
+    </>
   );
 }
 
+interface GarmentAndCustomerProps extends GarmentWithOrder {
+  /** On the first line. */
+  readonly children?: ReactNode;
+}
+
 /** Under the title of a dialog about one garment. */
-export const GarmentAndCustomer = ({ garment, order }: GarmentWithOrder) => (
+export const GarmentAndCustomer = ({ garment, order, children }: GarmentAndCustomerProps) => (
   <>
     <OrderNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
+    {children}
+    <GarmentText garment={garment} />
   </>
 );
 

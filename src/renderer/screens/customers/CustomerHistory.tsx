@@ -20,6 +20,7 @@ import type { CustomerRecord } from "#ui/db/customers/record.ts";
 import { MoneyToRefund } from "#ui/features/customers/Standing.tsx";
 import {
   GarmentStateBadge,
+  GarmentText,
   OrderBalance,
   OrderStatusBadge,
   ShelfBadge,
@@ -141,7 +142,17 @@ const Ticket = ({ order, garment }: { readonly order: Order; readonly garment?: 
 );
 
 const inShopColumns = (t: Strings, brand: Brand): ColumnsOf<CustomerRecord["inShop"]> => [
-  { heading: t.garmentsColumnTicket, cell: ({ order, garment }) => <Ticket order={order} garment={garment} /> },
+  {
+    heading: t.garmentsColumnTicket,
+    cell: ({ order, garment }) => (
+      <>
+        <Ticket order={order} garment={garment} />
+        <div className="max-w-48 text-xs text-muted-foreground">
+          <GarmentText garment={garment} />
+        </div>
+      </>
+    ),
+  },
   { heading: t.ordersColumnWork, cell: ({ garment }) => <GarmentStateBadge garment={garment} /> },
   {
     heading: t.garmentsColumnShelf,

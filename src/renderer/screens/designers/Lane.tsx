@@ -14,7 +14,7 @@ import {
   CustomerCell,
   DueDay,
   GarmentCountText,
-  GarmentLink,
+  GarmentName,
   HandBackReasons,
   HandedBackBadge,
   LinkedRow,
@@ -136,17 +136,15 @@ const LaneRow = memo(function LaneRow({ row, facts, workNotes, isGrouped, brand,
   return (
     <LinkedRow isGrouped={isGrouped}>
       <TableCell>
-        <div className="flex items-center gap-x-near @max-4xl:flex-wrap">
-          <GarmentLink garment={garment} order={order} />
+        <GarmentName
+          garment={garment}
+          order={order}
+          due={dueDate && <DueDay day={dueDate} overdue={overdue} brand={brand} />}
+        >
           {overdue && <OverdueBadge />}
           {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
           {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
-        </div>
-        {dueDate && (
-          <p className="text-xs text-muted-foreground">
-            <DueDay day={dueDate} overdue={overdue} brand={brand} />
-          </p>
-        )}
+        </GarmentName>
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
       <CustomerCell name={order.customerName}>

@@ -19,7 +19,7 @@ import type { GarmentListRow } from "#ui/db/workshop/garment-list.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
 import {
   DueDay,
-  GarmentLink,
+  GarmentName,
   HandBackReasons,
   HandedBackBadge,
   LinkedRow,
@@ -128,12 +128,10 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         </TableCell>
       )}
       <TableCell>
-        <div className="flex flex-wrap items-center gap-x-near">
-          <GarmentLink garment={garment} order={order} />
+        <GarmentName garment={garment} order={order} due={<span className="@min-[62rem]:hidden">{dueDay}</span>}>
           {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
           {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
-        </div>
-        <p className="text-xs text-muted-foreground @min-[62rem]:hidden">{dueDay}</p>
+        </GarmentName>
         {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>

@@ -18,7 +18,7 @@ import {
   ActionsCell,
   CustomerCell,
   DueDay,
-  GarmentLink,
+  GarmentName,
   LinkedRow,
   OverdueBadge,
   ROWS_PER_FRAME,
@@ -220,12 +220,10 @@ const Row = memo(function Row(props: RowProps) {
   return (
     <LinkedRow isGrouped={props.isGrouped}>
       <TableCell>
-        <div className="flex items-center gap-x-near @max-4xl:flex-wrap">
-          <GarmentLink garment={garment} order={order} />
+        <GarmentName garment={garment} order={order} due={<span className="@4xl:hidden">{dueDay}</span>}>
           {row.overdue && <OverdueBadge />}
           {lane === "toShelve" && isBack && <Badge variant="info">{t.shelvesNeedsBin}</Badge>}
-        </div>
-        <p className="text-xs @4xl:hidden">{dueDay}</p>
+        </GarmentName>
       </TableCell>
       <CustomerCell name={order.customerName}>
         <WorkNotes notes={props.workNotes} brand={brand} />

@@ -13,7 +13,7 @@ import { PageTable, TableBody, TableCell } from "#ui/components/Table.tsx";
 import type { TrialRow } from "#ui/db/trials/trials-list.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
 import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
-import { ActionsCell, GarmentLink, LinkedRow, RushBadge } from "#ui/features/workshop/lane-pieces.tsx";
+import { ActionsCell, GarmentName, LinkedRow, RushBadge } from "#ui/features/workshop/lane-pieces.tsx";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import { isRush, ticketOf } from "#ui/screens/trials/trial-filters.ts";
 import type { TrialsModel } from "#ui/screens/trials/useTrials.ts";
@@ -106,7 +106,7 @@ const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog
   return (
     <LinkedRow className="*:h-row">
       <TableCell>
-        <GarmentLink garment={garment} order={order} />
+        <GarmentName garment={garment} order={order} />
       </TableCell>
       {/* Wide enough for any, so that the columns stay in place while rows arrive. */}
       <TableCell className="@4xl:min-w-50">

@@ -30,7 +30,7 @@ import {
   useAssignDialog,
 } from "#ui/features/workshop/assign/useAssignDialog.ts";
 import { titleKey } from "#ui/features/workshop/assign/wording.ts";
-import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentAndCustomer, GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { WithAmount } from "#ui/features/workshop/WithAmount.tsx";
 import { WorkNoteField } from "#ui/features/workshop/WorkNoteField.tsx";
 import { fill } from "#ui/strings/fill.ts";
@@ -50,6 +50,8 @@ function OpenDialog(props: AssignDialogProps) {
   const model = useAssignDialog(props);
   const { target, offer, isSaving, block } = model;
   const blockId = useId();
+  const [row, ...otherRows] = target.rows;
+  const count = <GarmentCountText count={target.rows.length} />;
   const [order, ...otherOrders] = new Map(target.rows.map((row) => [row.order.id, row.order])).values();
   // A redo asks much more. The dialog is wide before anybody is picked, so that nothing moves under the pointer.
   const isWide = Boolean(offer.singleFault?.others.length);
@@ -68,12 +70,21 @@ function OpenDialog(props: AssignDialogProps) {
           <CappedDialogHeader className="pb-tight">
             <DialogTitle>{t[titleKey(target, offer)]}</DialogTitle>
             <DialogDescription>
-              {order && otherOrders.length === 0 && (
+              {row && otherRows.length === 0 ? (
+                <GarmentAndCustomer {...row}>
+                  {" · "}
+                  {count}
+                </GarmentAndCustomer>
+              ) : (
                 <>
-                  <Latin>{formatOrderNumber(order)}</Latin> · <bdi>{order.customerName}</bdi> ·{" "}
+                  {order && otherOrders.length === 0 && (
+                    <>
+                      <Latin>{formatOrderNumber(order)}</Latin> · <bdi>{order.customerName}</bdi> ·{" "}
+                    </>
+                  )}
+                  {count}
                 </>
               )}
-              <GarmentCountText count={target.rows.length} />
             </DialogDescription>
           </CappedDialogHeader>
           <DialogScrollBody className={cn("grid scroll-pb-28 items-start gap-group", isWide && "grid-cols-2")}>

@@ -5,7 +5,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { TableCell, TableHead } from "#ui/components/Table.tsx";
 import { artisanHolding$ } from "#ui/db/pay/artisan-work.ts";
-import { GarmentLink, LinkedRow, OverdueBadge } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentName, LinkedRow, OverdueBadge } from "#ui/features/workshop/lane-pieces.tsx";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
 import { Block, Count } from "#ui/screens/pay/pieces.tsx";
@@ -47,10 +47,9 @@ export function Holding({ desk, designerId }: { readonly desk: PayDesk; readonly
           {shown.map(({ garment, order, dueDate, overdue }) => (
             <LinkedRow key={garment.id}>
               <TableCell>
-                <div className="flex items-center gap-near">
-                  <GarmentLink garment={garment} order={order} />
+                <GarmentName garment={garment} order={order}>
                   {overdue && <OverdueBadge />}
-                </div>
+                </GarmentName>
               </TableCell>
               <TableCell>
                 <bdi>{order.customerName}</bdi>

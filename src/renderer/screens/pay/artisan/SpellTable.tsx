@@ -11,7 +11,7 @@ import { TableCell, TableHead } from "#ui/components/Table.tsx";
 import { spellSubjects$ } from "#ui/db/pay/artisan-work.ts";
 import { stepRedos$ } from "#ui/db/pay/corrections.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
-import { GarmentLink, LinkedRow } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentName, LinkedRow } from "#ui/features/workshop/lane-pieces.tsx";
 import { useStream } from "#ui/hooks/streams.ts";
 import { PayTermsMark, ReasonPopover } from "#ui/screens/pay/artisan/PayTermsMark.tsx";
 import { RedoStatus } from "#ui/screens/pay/artisan/RedoStatus.tsx";
@@ -88,7 +88,7 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
       <TableCell>
         <Latin>{dayIn(brand, zone, spell.assignedAt)}</Latin>
       </TableCell>
-      <TableCell>{subject ? <GarmentLink {...subject} /> : DASH}</TableCell>
+      <TableCell>{subject ? <GarmentName {...subject} /> : DASH}</TableCell>
       <TableCell className="max-w-40 truncate @max-4xl:hidden">
         <bdi>{subject?.order.customerName}</bdi>
       </TableCell>
