@@ -54,6 +54,12 @@ function utcMidnightOf(date: BusinessDate): number {
 export const trialDateProblem = (trialDate?: BusinessDate, promisedDate?: BusinessDate): "after_ready" | undefined =>
   trialDate !== undefined && promisedDate !== undefined && trialDate > promisedDate ? "after_ready" : undefined;
 
+const MORNING_HOUR = 6;
+
+/** Whether it is after midnight in the zone, and not morning yet: work that still goes on belongs to the evening. */
+export const isNightIn = (instant: string, zone: TradingZone): boolean =>
+  wallClockIn(Date.parse(instant), zone).getUTCHours() < MORNING_HOUR;
+
 /** The minute of the day of a valid `HH:MM`. */
 export function minutesOfDay(timeOfDay: string): number {
   const [hours, minutes] = timeOfDay.split(":");

@@ -234,16 +234,6 @@ export function missedDays$(
   );
 }
 
-/** Whether money was taken or paid back on the day, or it is closed already. */
-export const dayHasBooks$ = (
-  database: TillDatabase,
-  { businessDate, ...scope }: ClosingScope & { readonly businessDate: BusinessDate },
-): Observable<boolean> =>
-  combineLatest([
-    database.payments.find({ ...paymentsQuery(scope, oneDay(businessDate)), limit: 1 }).$,
-    closingForDay$(database, { brandId: scope.brandId, storeId: scope.storeId, businessDate }),
-  ]).pipe(map(([payments, { closing }]) => payments.length > 0 || closing !== null));
-
 /** The first day with a payment since an instant, kept so that a close does not look every open day up again. */
 type NextDays = Map<string, BusinessDate | undefined>;
 

@@ -72,14 +72,17 @@ test("a count that is begun before midnight and confirmed after it closes the da
 
 const EVENING = "2026-03-10 21:00";
 const NIGHT = "2026-03-11 00:02";
+const LONG_AGO = "2026-02-01 12:00";
 
 test.each([
-  ["2026/03/10", [EVENING], false],
-  ["2026/03/11", [EVENING, NIGHT], true],
+  ["2026/03/10", "2026-03-11 00:03", [LONG_AGO, EVENING], false],
+  ["2026/03/10", "2026-03-11 00:03", [EVENING, NIGHT], false],
+  ["2026/03/11", "2026-03-11 00:03", [LONG_AGO], false],
+  ["2026/03/11", "2026-03-11 09:00", [LONG_AGO, EVENING], true],
 ])(
-  "at three past midnight it opens on %s after takings at %j (evening still open: %s)",
-  async (day, takings, warns) => {
-    const { database, container, finishPull } = await openScreen("2026-03-11 00:03");
+  "it opens on %s at %s after takings at %j (and says that the evening is still open: %s)",
+  async (day, now, takings, warns) => {
+    const { database, container, finishPull } = await openScreen(now);
     const takeAt = (at: string) =>
       documentFor("payments", { id: at, ...BRANCH, type: "payment", amount: money(500, "IRT"), paidAt: tehran(at) });
     const shownDay = () => container.querySelector("header")?.textContent;

@@ -1,14 +1,8 @@
 import { useState } from "react";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, isNightIn, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import {
-  booksArrived$,
-  closingForDay$,
-  type ClosingScope,
-  dayHasBooks$,
-  missedDays$,
-  wrongClockTakings$,
-} from "#ui/db/day-closing/reads.ts";
+import { booksArrived$, closingForDay$, type ClosingScope, missedDays$ } from "#ui/db/day-closing/reads.ts";
 import {
   amendDayClosing,
   type AmendmentInput,
@@ -35,16 +29,11 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
   const scope: ClosingScope = { brandId, storeId, zone, currencyCode };
   const booksArrived = useStream(booksArrived$, { brandId, storeId });
   const missed = useStream(missedDays$, booksArrived && { ...scope, today });
-  const hasBooks = useStream(dayHasBooks$, { ...scope, businessDate: today });
-  // Its only money may bear another day.
-  const unbooked = useStream(
-    wrongClockTakings$,
-    hasBooks === false && { ...scope, businessDate: today, isToday: true },
-  )?.inDrawer;
-  const hasBegun = hasBooks === false ? unbooked && unbooked.length > 0 : hasBooks;
-  // After midnight, the evening's takings still have to be closed. Once shown, a day stays until another is chosen: the
-  // first sale of the new day must not put that day under somebody who is counting.
-  const firstDay = hasBegun ? today : hasBegun === false && missed && (missed.at(-1) ?? today);
+  const yesterday = shiftBusinessDate(today, -1);
+  // After midnight, the evening's takings still have to be closed. Once shown, a day stays until another is chosen.
+  const firstDay = isNightIn(currentInstant(), zone)
+    ? missed && (missed.includes(yesterday) ? yesterday : today)
+    : today;
   if (!chosenDay && firstDay) setChosenDay(firstDay);
   const businessDate = chosenDay ?? today;
   const day = useFreshStream(closingForDay$, { brandId, storeId, businessDate });

@@ -1,10 +1,10 @@
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import type { PunchKind } from "#shared/constants/attendance.ts";
 import { HOUR_MS, MINUTE_MS } from "#shared/constants/durations.ts";
-import { type BusinessDate, businessDateInZone, shiftBusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, businessDateInZone, isNightIn, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants, isAfter } from "#shared/utils/instants.ts";
-import { type TradingZone, wallClockIn } from "#shared/utils/trading-zone.ts";
+import type { TradingZone } from "#shared/utils/trading-zone.ts";
 
 /** Every list of punches in this file belongs to one person at one branch. */
 type Punch = Pick<TimePunch, "id" | "kind" | "at" | "businessDate" | "replacesPunchId">;
@@ -58,7 +58,6 @@ function withoutRepeats<P extends Punch>(day: readonly P[]): P[] {
 
 /** Yesterday's clock-in counts for so long, and only until the next morning. After that its clock-out was forgotten. */
 const LONGEST_SHIFT_MS = 16 * HOUR_MS;
-const MORNING_HOUR = 6;
 
 /** Today is the branch's, and `now` an instant of it. */
 export interface ClockTime {
@@ -73,8 +72,7 @@ export function openShift<P extends Punch>(punches: readonly P[], { today, now, 
   const last = standingPunchesOn(made, today).at(-1) ?? standingPunchesOn(made, shiftBusinessDate(today, -1)).at(-1);
   if (last?.kind !== "in") return undefined;
   if (last.businessDate === today) return last;
-  const isNight = wallClockIn(Date.parse(now), zone).getUTCHours() < MORNING_HOUR;
-  return isNight && compareInstants(now, last.at) < LONGEST_SHIFT_MS ? last : undefined;
+  return isNightIn(now, zone) && compareInstants(now, last.at) < LONGEST_SHIFT_MS ? last : undefined;
 }
 
 export function clockStateAt(punches: readonly Punch[], time: ClockTime): ClockState {
