@@ -208,6 +208,25 @@ it("always has one segment chosen, and goes to it from the keyboard", async () =
   expect(await pressed()).toEqual(["false", "true"]);
 });
 
+it("names the filters that are on but out of sight, in both directions", async () => {
+  await page.setViewportSize({ width: 520, height: 768 });
+  onTestFinished(() => page.setViewportSize({ width: 1366, height: 768 }));
+  for (const [language, chosen] of [
+    ["en", "Women's"],
+    ["fa", "دوخت زنانه"],
+  ] as const) {
+    await open("dates", language);
+    const end = page.locator("[data-slot=chip-line] + div");
+    const [left, right] = [end.locator("button").first(), end.locator("button").last()];
+    const [back, on] = language === "fa" ? [right, left] : [left, right];
+    expect(await end.textContent()).toBe("");
+    await on.click();
+    await expect.poll(() => end.textContent()).toBe(chosen);
+    await back.click();
+    await expect.poll(() => end.textContent()).toBe("");
+  }
+});
+
 it("goes to the search box in front, and hands over all that a scanner typed when Enter comes", async () => {
   await open("dates");
   await press("Control+f");

@@ -85,7 +85,7 @@ interface FigureProps {
 export const Figure = ({ label, value, emphasis }: FigureProps) => (
   <div className="flex items-baseline gap-1.5 whitespace-nowrap">
     <dt className="text-xs text-muted-foreground first-letter:uppercase">{label}</dt>
-    <dd className={cn("font-title", emphasis && "text-lg *:first:font-figure")}>
+    <dd className={cn("font-title", emphasis && "text-lg")}>
       {typeof value === "string" ? <Latin>{value}</Latin> : value}
     </dd>
   </div>

@@ -39,10 +39,10 @@ export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
       tabIndex={-1}
       data-slot="screen-body"
       // `relative`, because otherwise screen-reader texts far down the body would make the whole window scroll. Sticky
-      // things inside keep its padding as a distance, so they stand at the top with `-top-group`. The scrollbar has its
-      // room from the start, or its appearance would rewrap what is on the screen.
+      // things inside keep its padding as a distance, so they stand at the top with `-top-group`, and what gets the focus
+      // stops below them. The scrollbar has its room from the start, or its appearance would rewrap what is on the screen.
       className={cn(
-        "relative min-h-0 flex-1 overflow-y-auto pt-group pb-screen ps-screen pe-group outline-none [scrollbar-gutter:stable]",
+        "relative min-h-0 flex-1 scroll-pt-12 overflow-y-auto pt-group pb-screen ps-screen pe-group outline-none [scrollbar-gutter:stable]",
         className,
       )}
       {...props}

@@ -8,6 +8,7 @@ import { Figure, FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { FilterSelect } from "#ui/components/FilterSelect.tsx";
 import { MonthTable } from "#ui/components/MonthTable.tsx";
 import { Panel, useBrand, useSampleText } from "#ui/gallery/frame.tsx";
 
@@ -37,6 +38,7 @@ export function DatesPage() {
   const [range, setRange] = useState<DateRange | undefined>({ from: shiftBusinessDate(today, -9), to: today });
   const [text, setText] = useState(say("احمدزاده", "صدیقی", "Siddiqui"));
   const [lines, setLines] = useState(["womens"]);
+  const [artisan, setArtisan] = useState("");
   const [isLate, setLate] = useState(false);
   const [submitted, setSubmitted] = useState("");
   const count = Number(text !== "") + Number(range !== undefined) + lines.length + Number(isLate);
@@ -74,13 +76,19 @@ export function DatesPage() {
             </>
           }
         >
-          <FilterSearch value={text} onChange={setText} onSubmit={setSubmitted} placeholder={search} className="w-64" />
+          <FilterSearch value={text} onChange={setText} onSubmit={setSubmitted} placeholder={search} />
           <FilterDateRange
             {...brand}
             zone={zone}
             value={range}
             onChange={setRange}
             label={say("تاریخ ثبت", "آرڈر کی تاریخ", "Order date")}
+          />
+          <FilterSelect
+            value={artisan}
+            onChange={setArtisan}
+            label={say("استادکار", "کاریگر", "Artisan")}
+            options={[{ value: "mina", label: say("مینا", "مینا", "Mina") }]}
           />
         </FilterBar>
         <output data-sample="submitted" className="text-2xs text-muted-foreground">
