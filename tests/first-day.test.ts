@@ -116,7 +116,11 @@ test("asks before it is closed with typed work, and then closes", async () => {
 
   const closed = page.waitForEvent("close");
   await closeWindow();
-  await question.getByRole("button", { name: "کنار گذاشتن تغییرات" }).press("Enter");
+  // The window may be gone before the key is up again.
+  await question
+    .getByRole("button", { name: "کنار گذاشتن تغییرات" })
+    .press("Enter")
+    .catch(() => {});
   await closed;
   await expect.poll(() => till.log(), { timeout: 10_000 }).toContain("shutting down");
   expect(office.archive.all("customers").some((customer) => customer.name === "نرگس")).toBe(false);
