@@ -18,6 +18,8 @@ export interface StreamListener {
   /** Called on every event, heartbeats included. */
   onContact(): void;
   onOpen(): void;
+  /** There was an answer, but no stream. */
+  onRefusal(): void;
   onChange(event: ChangeStreamEvent): void;
 }
 
@@ -47,10 +49,14 @@ export async function listenToStream(
       headers: { ...headers, accept: STREAM_TYPE },
       signal: controller.signal,
     });
-    if (!response.ok) throw failureFromResponse({ status: response.status, text: await response.text() });
     const type = response.headers.get("content-type") ?? STREAM_TYPE;
-    // The login page of a shop's Wi-Fi answers every address with 200.
-    if (!type.includes(STREAM_TYPE)) throw new Error(`something other than head office answered, with ${type}`);
+    if (!response.ok || !type.includes(STREAM_TYPE)) {
+      const text = await response.text();
+      listener.onRefusal();
+      if (!response.ok) throw failureFromResponse({ status: response.status, text });
+      // The login page of a shop's Wi-Fi answers every address with 200.
+      throw new Error(`something other than head office answered, with ${type}`);
+    }
     if (!response.body) {
       throw appError("INTERNAL_ERROR", "The sync server returned a change stream with no body.");
     }

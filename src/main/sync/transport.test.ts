@@ -9,6 +9,7 @@ import { bodyOfRequest, startTestServer } from "#main/testing/server.ts";
 import { appError, AppError, errorItem, type ErrorCode } from "#shared/errors.ts";
 
 const STREAM = "GET /v1/sync/stream";
+const PROBE = "GET /v1/sync/pull?collection=brands&limit=1";
 const ACCEPTED = { conflicts: [], rejected: [] };
 const PULL = { collection: "brands", checkpoint: null, limit: 50 } as const;
 const OFFLINE = "The terminal cannot reach the sync server, so this request was not sent.";
@@ -120,7 +121,7 @@ test("a terminal that has not started sends nothing but the probe", async () => 
   expect(await failureOf(till.syncPull(PULL))).toEqual({ code: "NETWORK_UNAVAILABLE", message: OFFLINE });
   expect(till.server.asked).toEqual([]);
   expect(await till.syncProbe()).toEqual({ reachable: true, roundTripMs: expect.any(Number) });
-  expect(till.server.asked).toEqual(["GET /v1/sync/pull?collection=brands&limit=1"]);
+  expect(till.server.asked).toEqual([PROBE]);
 });
 
 test.each<[string, Answer]>([
@@ -206,7 +207,8 @@ test("a terminal that head office turns away asks again within minutes, for ever
   await till.clock.untilAwaited(300_000);
   expect(till.statuses).toEqual(["connecting", "offline INTERNAL_ERROR", "connecting", "offline DEVICE_REVOKED"]);
   expect(await failureOf(till.syncPull(PULL))).toEqual({ code: "DEVICE_REVOKED", message: "Refused." });
-  expect(till.server.asked).toEqual([STREAM, STREAM, STREAM, STREAM]);
+  // After the first answer, which was no refusal of the terminal, it also tried a request.
+  expect(till.server.asked).toEqual([STREAM, PROBE, STREAM, STREAM, STREAM]);
   expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "DEVICE_REVOKED" });
 
   till.clock.pass(300_000);
@@ -226,6 +228,31 @@ test.each([
   expect(await till.syncProbe()).toEqual({ reachable: false, failureCode: "NETWORK_UNAVAILABLE" });
   expect(till.noteServerContact).not.toHaveBeenCalled();
 });
+
+test.each([
+  ["answers 502 to the stream", (response) => response.writeHead(502).end("<h1>Bad gateway</h1>")],
+  ["has a page of its own for it", (response) => response.writeHead(200, { "content-type": "text/html" }).end("No.")],
+] satisfies [string, Answer][])(
+  "a proxy that %s lets requests through, as long as head office is there",
+  async (_, stream) => {
+    let isThere = true;
+    const till = await startTill({
+      stream,
+      request: (response, request) => (isThere ? json({ documents: [], checkpoint: null }) : stream)(response, request),
+    });
+    till.startSync();
+    await till.clock.untilAwaited(1000);
+    await till.syncPull(PULL);
+    till.clock.pass(1000);
+    await till.clock.untilAwaited(2000);
+    expect(till.statuses).toEqual(["connecting"]);
+
+    isThere = false;
+    till.clock.pass(2000);
+    await till.clock.untilAwaited(4000);
+    expect(till.statuses).toEqual(["connecting", "offline NETWORK_UNAVAILABLE"]);
+  },
+);
 
 test("a failure that repeats is logged once, with its reason", async () => {
   const lines = vi.spyOn(console, "log").mockImplementation(() => {});

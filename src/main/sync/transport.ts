@@ -87,6 +87,7 @@ export function createSyncTransport(options: TransportOptions) {
     // A refused terminal stays shown as refused while it asks again.
     if (!refusal) status.set("connecting");
     let cancelSteady = () => {};
+    let isRefused = false;
     const listener: StreamListener = {
       onOpen: () => {
         cancelSteady = clock.after(STEADY_AFTER_MS, () => {
@@ -97,6 +98,7 @@ export function createSyncTransport(options: TransportOptions) {
         refusal = null;
         status.set("online");
       },
+      onRefusal: () => (isRefused = true),
       onContact: noteServerContact,
       onChange: (event) => push("sync:event", event),
     };
@@ -114,7 +116,11 @@ export function createSyncTransport(options: TransportOptions) {
     }
     const { code, message, params } = failure;
     refusal = failure.retryability === "permanent" ? failure : null;
-    status.set("offline", code);
+    // Some proxies refuse only streams. While the status is "connecting", requests are sent all the same.
+    const isOnlyStream = isRefused && !refusal && (await answersRequests());
+    if (run !== mine) return;
+    if (isOnlyStream) status.set("connecting");
+    else status.set("offline", code);
     const reason = String(params["reason"] ?? message);
     warnOnce("change stream failed; will retry", { code, attempt: mine.attempt, reason });
     if (refusal) scheduleReconnect(mine, REFUSED_RETRY_MS);
@@ -216,12 +222,21 @@ export function createSyncTransport(options: TransportOptions) {
     return (await askServer("/v1/sync/push", postOf({ collection, rows }), "conflicts")) as PushAnswer;
   }
 
+  /** The smallest request. */
+  const pullOne = () =>
+    authorizedFetch(`/v1/sync/pull?${queryOf({ collection: PROBE_COLLECTION, limit: "1" })}`, GET, "documents");
+
+  const answersRequests = (): Promise<boolean> =>
+    pullOne().then(
+      () => true,
+      () => false,
+    );
+
   /** Sent even while offline: it lets the user test the connection, and reopens the stream early if it succeeds. */
   async function syncProbe(): Promise<ProbeAnswer> {
     const startedAt = performance.now();
     try {
-      const query = queryOf({ collection: PROBE_COLLECTION, limit: "1" });
-      await authorizedFetch(`/v1/sync/pull?${query}`, GET, "documents");
+      await pullOne();
     } catch (error) {
       const { code: failureCode } = toAppError(error);
       logger.warn("sync", "probe failed", { code: failureCode });

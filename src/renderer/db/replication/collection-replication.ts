@@ -24,10 +24,10 @@ import type { DocumentStore } from "#ui/db/store/document-store.ts";
 export const SYNC_DEFAULT_BATCH_SIZE = 50;
 
 /**
- * A pull that fails after this long was probably too large for a line that is often cut: a pattern tile can be a
- * megabyte. The page size is halved until the pull has finished.
+ * A request that fails after this long was probably too large for a line that is slow or often cut: a pattern tile can be
+ * a megabyte. The next one is half as large, until one has succeeded.
  */
-const SLOW_PULL_MS = 10_000;
+const SLOW_REQUEST_MS = 10_000;
 
 /** After this many attempts in vain, other collections no longer wait for a document. */
 const PATIENT_ATTEMPTS = 5;
@@ -155,7 +155,7 @@ export class CollectionReplication {
       const askedAt = this.#seen.now;
       this.#hasLostPage = false;
       const page = await syncClient.pull({ collection: this.collection, checkpoint, limit }).catch((error: unknown) => {
-        if (currentTime() - startedAt >= SLOW_PULL_MS) this.#pageSize = Math.max(1, limit >> 1);
+        if (currentTime() - startedAt >= SLOW_REQUEST_MS) this.#pageSize = Math.max(1, limit >> 1);
         throw error;
       });
       // Head office no longer knows the checkpoint, so pull from the beginning. Until that has reached the end, a
@@ -236,8 +236,12 @@ export class CollectionReplication {
       const batch: Batch = await takeBatch(store, this.collection, after, size, mustWait);
       after = batch.next;
       if (batch.outgoing.length === 0) continue;
+      const startedAt = currentTime();
       const outcome = await this.#send(batch, customers.isEarly);
-      if (outcome === "offline") return "retry";
+      if (outcome === "offline") {
+        if (currentTime() - startedAt >= SLOW_REQUEST_MS) this.#failedRounds++;
+        return "retry";
+      }
       outcomes.add(outcome);
     }
     if (isAnyWaiting && outcomes.has("done")) this.push();

@@ -36,6 +36,9 @@ export interface SyncHost {
  */
 const STREAM_PATIENCE_MS = 25_000;
 
+/** How often changes are asked for while no stream brings them. */
+const ASK_EVERY_MS = 60_000;
+
 /** Starts and stops the replication of all collections together, and publishes its status. */
 export class ReplicationLifecycle {
   readonly status = new StatusBoard();
@@ -200,11 +203,19 @@ export class ReplicationLifecycle {
       this.#reconnect();
       this.#retryRefused();
     } else if (state === "connecting") {
-      this.#patience = setTimeout(() => this.#reconnect(), STREAM_PATIENCE_MS);
+      this.#patience = setTimeout(() => this.#doWithoutStream(), STREAM_PATIENCE_MS);
     } else if (state === "offline") {
       this.#isReachable = false;
       if (failureCode && failureCode !== "NETWORK_UNAVAILABLE") this.#countError();
     }
+  }
+
+  #doWithoutStream(): void {
+    this.#isReachable = true;
+    for (const replication of this.#replications.values()) replication.reSync();
+    // Only now, or it would begin some of these pulls once more.
+    this.#reconnect();
+    this.#patience = setTimeout(() => this.#doWithoutStream(), ASK_EVERY_MS);
   }
 
   #reconnect(): void {

@@ -915,6 +915,28 @@ test("a pull that times out is retried with smaller pages", async () => {
   expect(limits.at(-1)).toBe(50);
 });
 
+test("a push that times out is retried with fewer documents, although the line then counts as broken", async () => {
+  const sizes: number[] = [];
+  pull = () => ({ documents: [], checkpoint: { updatedAt: "1", id: "x" } });
+  push = (sent) => {
+    sizes.push(sent.length);
+    if (sent.length <= 12) return ACCEPTED;
+    vi.setSystemTime(Date.now() + 20_000);
+    connect({ ...ONLINE, state: "offline" });
+    throw appError("NETWORK_UNAVAILABLE", "Head office did not answer in time.");
+  };
+  await replicate("customers");
+  await db.write(["customers"], function* ({ customers }) {
+    for (let at = 0; at < 50; at++) yield* customers.insert(customer(`${at}`));
+  });
+  for (let round = 0; round < 3; round++) {
+    await rest();
+    connect(ONLINE);
+  }
+  await rest();
+  expect(sizes).toEqual([50, 25, 12, 12, 12, 12, 2]);
+});
+
 test("large documents are pushed in several requests", async () => {
   const sizes: number[] = [];
   const syncClient: SyncClient = {
@@ -1297,6 +1319,19 @@ describe("the lifecycle", () => {
     await vi.advanceTimersByTimeAsync(patience);
     expect(pulls).toHaveBeenCalledOnce();
     expect(pushed).not.toEqual([]);
+  });
+
+  test("asks for changes every minute while no stream brings them", async () => {
+    const pulls = vi.fn<typeof pull>(pull);
+    pull = pulls;
+    await replicate("customers");
+    pulls.mockClear();
+    connect({ ...ONLINE, state: "connecting" });
+    await vi.advanceTimersByTimeAsync(25_000 + 3 * 60_000);
+    expect(pulls).toHaveBeenCalledTimes(4);
+    connect(ONLINE);
+    await vi.advanceTimersByTimeAsync(3 * 60_000);
+    expect(pulls).toHaveBeenCalledTimes(4);
   });
 
   test("starts once, and starts although the host refuses to", async () => {
