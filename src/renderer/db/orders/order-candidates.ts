@@ -62,15 +62,20 @@ export const ceilingOf = ({ workStatuses, takenByIds }: OrderFilters): number =>
 
 type Orders$ = Observable<readonly Order[]>;
 
+/** A few more than the list shows, to allow for the rare candidate that turns out to have another status. */
+export const FIRST_READ = ORDER_LIST_LIMIT + 10;
+
 /**
  * Emits the orders with the number that was typed, and then the newest of the others. If there are enough, it emits more
- * than the list shows or `ceilingOf` allows, so that the list can say that it is cut short.
+ * than the list shows or `ceilingOf` allows, so that the list can say that it is cut short. Of statuses that nearly all
+ * orders reach, it reads `FIRST_READ` orders, or all that `ceilingOf` allows.
  */
-export function candidateOrders$(database: TillDatabase, query: OrderListQuery): Orders$ {
+export function candidateOrders$(database: TillDatabase, query: OrderListQuery, readsAll: boolean): Orders$ {
   const limit = ceilingOf(query) + 1;
   const term = withoutDirectionMarks(query.term).trim();
   if (term !== "") return ofTerm$(database, query, term, limit);
-  return query.workStatuses.length > 0 ? ofWorkStatuses$(database, query, limit) : newest$(database, query, limit);
+  if (query.workStatuses.length === 0) return newest$(database, query, limit);
+  return ofWorkStatuses$(database, query, limit, readsAll ? limit : FIRST_READ);
 }
 
 function ofTerm$(database: TillDatabase, query: OrderListQuery, term: string, limit: number): Orders$ {
@@ -132,10 +137,10 @@ export function ordersOfCustomers$(
   }).$;
 }
 
-function ofWorkStatuses$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
+function ofWorkStatuses$(database: TillDatabase, query: OrderListQuery, limit: number, wanted: number): Orders$ {
   const reads = query.workStatuses.map((status) => {
-    if (status === "delivered") return finished$(database, query);
-    if (status === "cancelled") return cancelled$(database, query);
+    if (status === "delivered") return finished$(database, query, wanted);
+    if (status === "cancelled") return cancelled$(database, query, wanted);
     return unfinished$(database, query, status);
   });
   return union$(reads, limit);
@@ -152,23 +157,16 @@ function unfinished$(database: TillDatabase, query: OrderListQuery, status: Orde
   return ofStatus$.pipe(map((rows) => rows.map(({ order }) => order).filter(filterOf(query))));
 }
 
-/** A few more than the list shows, to allow for the rare candidate that turns out to have another status. */
-const FULL_LIST = ORDER_LIST_LIMIT + 10;
-
-/** How many candidates to read when nearly all of them have the wanted status. */
-const wantedOf = (query: OrderListQuery): number => (query.takenByIds.length > 0 ? CANDIDATE_LIMIT + 1 : FULL_LIST);
-
 /** Nearly every garment is delivered in the end, so these orders are found by having nothing left in the shop. */
-const finished$ = (database: TillDatabase, query: OrderListQuery): Orders$ =>
+const finished$ = (database: TillDatabase, query: OrderListQuery, limit: number): Orders$ =>
   distinctIds$(unfinishedOrders$(database, query), ({ order }) => order.id).pipe(
     switchMap((unfinished) =>
-      newest$(database, query, wantedOf(query), { id: { $nin: [...unfinished] }, cancelledAt: { $exists: false } }),
+      newest$(database, query, limit, { id: { $nin: [...unfinished] }, cancelledAt: { $exists: false } }),
     ),
   );
 
 /** A cancelled sale of goods has no cancelled line, so these orders are found by their `cancelledAt`. */
-function cancelled$(database: TillDatabase, query: OrderListQuery): Orders$ {
-  const limit = wantedOf(query);
+function cancelled$(database: TillDatabase, query: OrderListQuery, limit: number): Orders$ {
   const stamped$ = database.orders.find({
     selector: { ...baseSelector(query), cancelledAt: { $exists: true } },
     index: ["brandId", "storeId", "createdAt", "cancelledAt"],

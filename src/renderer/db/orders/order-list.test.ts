@@ -154,6 +154,15 @@ test("a full list of cancelled orders includes, in the right position, those wit
   expect([numbersOf(list), list.capped]).toEqual([Array.from({ length: 50 }, (_, at) => 79 - at), true]);
 });
 
+test.each([10, 20])(
+  "a list of finished orders is full behind %i that were cancelled garment by garment",
+  async (count) => {
+    for (let n = 10; n < 80 + count; n++) await addOrder(n, [n < 80 ? "delivered" : "cancelled"]);
+    const list = await firstValueFrom(list$({ workStatuses: ["delivered"] }));
+    expect([numbersOf(list), list.capped]).toEqual([Array.from({ length: 50 }, (_, at) => 79 - at), true]);
+  },
+);
+
 test("a garment left on a cancelled order is named, however many orders were cancelled since", async () => {
   await addOrder(9, ["cancelled", "pending"], { cancelledAt: dayOf(9) });
   for (let n = 10; n < 111; n++) await addOrder(n, ["cancelled"], { cancelledAt: dayOf(n) });

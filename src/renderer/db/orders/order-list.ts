@@ -13,6 +13,7 @@ import {
   candidateOrders$,
   ceilingOf,
   filterCount,
+  FIRST_READ,
   ORDER_LIST_LIMIT,
   type OrderListQuery,
 } from "#ui/db/orders/order-candidates.ts";
@@ -50,13 +51,7 @@ export interface OrderList {
 }
 
 export const orderList$ = (database: TillDatabase, query: OrderListQuery): Observable<OrderList> =>
-  combineLatest([
-    candidateOrders$(database, query).pipe(
-      distinctUntilChanged(areSame),
-      switchMap((orders) => withChildren(database, orders, query)),
-    ),
-    ticketLookup$(database, query),
-  ]).pipe(
+  combineLatest([rows$(database, query, query.takenByIds.length > 0), ticketLookup$(database, query)]).pipe(
     map(([list, ticket]) => ({
       ...list,
       term: query.term,
@@ -85,6 +80,20 @@ export const counterStaff$ = (
     );
 
 export const byName = (a: Person, b: Person): number => a.name.localeCompare(b.name);
+
+/** Reads more if too many of the first candidates turn out to have another status. */
+const rows$ = (database: TillDatabase, query: OrderListQuery, readsAll: boolean): ReturnType<typeof withChildren> =>
+  candidateOrders$(database, query, readsAll).pipe(
+    distinctUntilChanged(areSame),
+    switchMap((orders) =>
+      withChildren(database, orders, query).pipe(
+        switchMap((list) => {
+          const mayHaveMore = !readsAll && !list.capped && orders.length >= FIRST_READ;
+          return mayHaveMore ? rows$(database, query, true) : of(list);
+        }),
+      ),
+    ),
+  );
 
 function withChildren(database: TillDatabase, candidates: readonly Order[], query: OrderListQuery) {
   const examined = candidates.slice(0, ceilingOf(query));
