@@ -1,4 +1,5 @@
 import { act, useEffect } from "react";
+import { MemoryRouter } from "react-router";
 import { toast } from "sonner";
 import { expect, test, vi } from "vitest";
 import { renderComponent } from "#ui/components/testing.tsx";
@@ -18,9 +19,11 @@ test("a failed print is shown on its screen, and as a toast once that has been l
     return failure;
   }
   const { container, rerender } = renderComponent(
-    <LanguageProvider>
-      <Screen />
-    </LanguageProvider>,
+    <MemoryRouter>
+      <LanguageProvider>
+        <Screen />
+      </LanguageProvider>
+    </MemoryRouter>,
   );
   act(() => report(notPrinted("INTERNAL_ERROR", "Out of paper.")));
   expect([container.textContent, toasts.mock.calls]).toEqual(["Out of paper.", []]);
@@ -30,5 +33,7 @@ test("a failed print is shown on its screen, and as a toast once that has been l
 
   rerender(null);
   report(notPrinted("INTERNAL_ERROR", "Jammed."));
-  expect(toasts.mock.calls).toEqual([[expect.any(String), { description: expect.stringContaining("Jammed.") }]]);
+  expect(toasts.mock.calls).toMatchObject([
+    [expect.any(String), { description: expect.stringContaining("Jammed."), duration: Infinity }],
+  ]);
 });

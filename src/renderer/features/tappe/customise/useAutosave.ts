@@ -34,12 +34,13 @@ export function useAutosave(set: TappeSet, userId: string, readOnly = false) {
 
   useEffect(() => saver.see(payloadOfSet(set)), [saver, set]);
 
+  // Nothing else on the next screen tells what was not saved, so the toasts stay until they are closed.
   const saveLast = useEffectEvent(async () => {
     const { refusal, takenName } = await saver.saveLast();
     if (refusal) {
       const description = tappeWriteErrorText(t, refusal);
-      toast.error(fill(t.customiseLastSaveFailed, { name: set.name }), { description });
-    } else if (takenName) toast.warning(fill(t.tdNameNotSaved, { name: takenName }));
+      toast.error(fill(t.customiseLastSaveFailed, { name: set.name }), { description, duration: Infinity });
+    } else if (takenName) toast.warning(fill(t.tdNameNotSaved, { name: takenName }), { duration: Infinity });
   });
   useEffect(() => {
     if (readOnly) return undefined;

@@ -132,7 +132,8 @@ test("the first design is created as the default and opens for customising; a re
   await press(WORDS.tdSrcNone);
   await press(WORDS.modeView);
   const message = fill(WORDS.customiseLastSaveFailed, { name: WORDS.designBlankName });
-  await vi.waitFor(() => expect(showError).toHaveBeenCalledWith(message, { description: WORDS.tdErrFailed }), WAIT);
+  const staying = { description: WORDS.tdErrFailed, duration: Infinity };
+  await vi.waitFor(() => expect(showError).toHaveBeenCalledWith(message, staying), WAIT);
 });
 
 test.each([
