@@ -1,9 +1,15 @@
-import { foldCode, foldedSpellings, type SizedAnswers, typedCode } from "#pattern/design/answers.ts";
+import { type SizedAnswers, typedCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
-import { chooseGarmentSet, type OrderedGarment, type SetChoiceSources } from "#pattern/design/garment-set.ts";
+import {
+  chooseGarmentSet,
+  keptDesign,
+  type OrderedGarment,
+  type SetChoiceSources,
+} from "#pattern/design/garment-set.ts";
 import { resolveOrderedGarment } from "#pattern/design/ordered-garment.ts";
 import { resolveTappeSet, type TappeSetResolution } from "#pattern/design/resolve.ts";
 import { garmentDesignFieldsFromSnapshot, snapshotFromResolution } from "#pattern/design/snapshot.ts";
+import { tilesMeantBy, tileSpellings } from "#pattern/design/tile-lookup.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
 import { isGarmentDesignWithinSize } from "#shared/collections/garment-design/design-revisions.ts";
 import type { GarmentDesignFields } from "#shared/collections/garment-design/garment-design.schema.ts";
@@ -31,17 +37,14 @@ export function frozenDesign(resolution: TappeSetResolution): GarmentDesignField
 export const fitsInDocument = (design: GarmentDesignFields): boolean =>
   design.state.params.length <= MAX_TAPPE_PARAMS && isGarmentDesignWithinSize(design, DOCUMENT_RESERVE_CHARS);
 
-/**
- * Returns a garment's drawing as it will be frozen; `undefined` when no set applies. An ordered garment keeps its drawing,
- * unless a set is picked for it: that is drawn as it is today, also if it is the garment's own.
- */
+/** Returns a garment's drawing as it will be frozen; `undefined` when no set applies. */
 export function resolveGarment(sources: DesignSources): TappeSetResolution | undefined {
-  const { sets: _sets, pickedSetId, ordered, ...rest } = sources;
+  const { sets: _sets, pickedSetId: _choice, ordered, ...rest } = sources;
   const { set } = chooseGarmentSet(sources);
   if (!set) return undefined;
-  const { design, garment } = ordered ?? {};
-  return design && garment && set.id === design.setId && set.id !== pickedSetId
-    ? resolveOrderedGarment({ ...rest, set }, { design, garment })
+  const design = keptDesign(sources, set);
+  return design && ordered
+    ? resolveOrderedGarment({ ...rest, set }, { ...ordered, design })
     : resolveTappeSet({ ...rest, set });
 }
 
@@ -67,12 +70,12 @@ export function candidateTileIds(
   sources: Omit<DesignSources, "tiles">,
   library: readonly Pick<TileDocument, "id" | "code">[],
 ): string[] {
-  const { groupBindings = [], codeAliases = [] } = chooseGarmentSet(sources).set ?? {};
-  const typed = new Set(sources.fields.flatMap((question) => typedCode(question, sources) ?? []).map(foldCode));
-  const couldMatch = ({ code }: { readonly code: string }) => foldedSpellings(code).some((text) => typed.has(text));
-  const named = new Set([...groupBindings, ...codeAliases.filter(couldMatch)].map(({ tileId }) => tileId));
-  return library
-    .filter((tile) => named.has(tile.id) || couldMatch(tile))
-    .map(({ id }) => id)
-    .sort();
+  const { groupBindings = [], codeAliases } = chooseGarmentSet(sources).set ?? {};
+  const spellings = tileSpellings(library);
+  const typed = sources.fields.flatMap((question) => typedCode(question, sources) ?? []);
+  const ids = new Set([
+    ...groupBindings.map(({ tileId }) => tileId),
+    ...typed.flatMap((code) => tilesMeantBy(code, codeAliases, spellings)),
+  ]);
+  return library.flatMap(({ id }) => (ids.has(id) ? id : [])).sort();
 }

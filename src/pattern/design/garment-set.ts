@@ -30,6 +30,15 @@ export function chooseGarmentSet({ ordered, ...sources }: SetChoiceSources): Set
   return design ? chooseOrderedSet(sources, { design, garment }) : chooseMissingSet(sources, garment);
 }
 
+/** Returns what an ordered garment was drawn as, while it keeps that: its own set can be picked again, as it is today. */
+export function keptDesign(
+  { ordered, pickedSetId }: Pick<SetChoiceSources, "ordered" | "pickedSetId">,
+  set: TappeSet | undefined,
+): GarmentDesignFields | undefined {
+  const design = ordered?.design;
+  return design?.setId === set?.id && design?.setId !== pickedSetId ? design : undefined;
+}
+
 /** The garment keeps its set, unless another was picked for it or is named by a changed answer. */
 function chooseOrderedSet(
   { sets, ...sources }: Parameters<typeof chooseTappeSet>[0],

@@ -8,7 +8,8 @@ import { answeredCodes } from "#pattern/design/printed-codes.ts";
 import { resolveTappeSet } from "#pattern/design/resolve.ts";
 import { chooseTappeSet, designNamedInVain } from "#pattern/design/set-choice.ts";
 import { snapshotFromGarmentDesign } from "#pattern/design/snapshot.ts";
-import { knownSpellings, unknownCodes } from "#pattern/design/unknown-codes.ts";
+import { tileSpellings } from "#pattern/design/tile-lookup.ts";
+import { tilesAnswered, unknownCodes } from "#pattern/design/unknown-codes.ts";
 import { exportSvg } from "#pattern/export/svg.ts";
 import { renderSheet } from "#pattern/render/render-sheet.ts";
 import { PARAMS } from "#pattern/template/params.ts";
@@ -55,6 +56,12 @@ describe("codes", () => {
     codeAliases,
   });
 
+  const unknown = (of: Pick<TappeSet, "groupBindings" | "codeAliases">, answers: SizedAnswers) => {
+    const spellings = tileSpellings(tiles);
+    const ids = tilesAnswered(of, answers, spellings);
+    return unknownCodes(of, answers, spellings, { ids, tiles: tiles.filter(({ id }) => ids.includes(id)) });
+  };
+
   test.each<[string | number | string[], string | undefined, string | null, string | null]>([
     ["12", "ab", "ab 12", "cap"],
     [12, "cd", "unnamed 12", "cap"],
@@ -80,7 +87,7 @@ describe("codes", () => {
       "ring-1": ring,
       cap,
     });
-    expect(unknownCodes(set, answers, knownSpellings(tiles))).toEqual([]);
+    expect(unknown(set, answers)).toEqual(resolved(set, tiles, answers).missingCodes);
   });
 
   test("every group without a tile has a reason", () => {
@@ -104,7 +111,7 @@ describe("codes", () => {
       "not-found",
       undefined,
     ]);
-    expect(unknownCodes({ groupBindings }, answers, knownSpellings(tiles))).toEqual(["۵"]);
+    expect(unknown({ groupBindings }, answers)).toEqual(["۵"]);
     expect(resolution).toMatchObject({ missingCodes: ["۵"], emptyLibraries: [], filledCount: 1, itemCount: 29 });
     expect(resolve(tiles.filter(({ library }) => library)).emptyLibraries).toEqual(["ef"]);
   });

@@ -1,4 +1,4 @@
-import { foldCode, normaliseCode } from "#pattern/design/answers.ts";
+import { foldCode, foldedSpellings, normaliseCode } from "#pattern/design/answers.ts";
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
@@ -11,6 +11,24 @@ export interface TileIndex {
   readonly byCode: ReadonlyMap<string, readonly TileDocument[]>;
   readonly byFoldedCode: ReadonlyMap<string, readonly TileDocument[]>;
 }
+
+/** The ids of tiles by what may be typed for them, so that only the drawings which an answer could mean are read. */
+export type TileSpellings = ReadonlyMap<string, readonly { readonly id: string }[]>;
+
+export const tileSpellings = (library: readonly Pick<TileDocument, "id" | "code">[]): TileSpellings => {
+  const spelt = library.flatMap(({ id, code }) => foldedSpellings(code).map((spelling) => ({ spelling, id })));
+  return groupBy(spelt, ({ spelling }) => spelling);
+};
+
+/** Returns the ids of the tiles that a typed code could mean. An alias may name one that is no more. */
+export const tilesMeantBy = (
+  code: string,
+  aliases: TappeSet["codeAliases"] = [],
+  spellings: TileSpellings,
+): readonly string[] => [
+  ...(spellings.get(foldCode(code)) ?? []).map(({ id }) => id),
+  ...aliases.filter((alias) => foldedSpellings(alias.code).includes(foldCode(code))).map(({ tileId }) => tileId),
+];
 
 interface CodeRequest {
   readonly code: string;

@@ -1,4 +1,4 @@
-import { firstValueFrom, type Observable, switchMap } from "rxjs";
+import { firstValueFrom, map, type Observable, switchMap } from "rxjs";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -41,6 +41,15 @@ export const readTappeSetsOnce = (database: TillDatabase, line: BrandLine): Prom
 /** Costs no read while a screen shows the tiles, which can be many megabytes. */
 export const readTappeTilesOnce = (database: TillDatabase, brandId: string): Promise<readonly TappeTile[]> =>
   firstValueFrom(tappeTiles$(database, brandId));
+
+/** With their drawings, so ask for few. `ids` tells which ones a result is about. */
+export const tilesWithIds$ = (database: TillDatabase, ids: readonly string[]): Observable<TilesWithIds> =>
+  database.tappe_tiles.find({ selector: { deletedAt: "", id: { $in: ids } } }).$.pipe(map((tiles) => ({ ids, tiles })));
+
+interface TilesWithIds {
+  readonly ids: readonly string[];
+  readonly tiles: readonly TappeTile[];
+}
 
 /** From the index, without reading a drawing. */
 export const tileCodes$ = (

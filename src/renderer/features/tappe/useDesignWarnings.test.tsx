@@ -27,6 +27,8 @@ test("codes that no strip has are named without the preview, until one is drawn"
   await untilShown(fill(t.designCodesUnknown, { codes: "999" }));
   await act(() => database.tappe_tiles.insert(aTile("999", { brandId: "b" })));
   await vi.waitFor(() => expect(document.body.textContent).toContain("none"));
+  await act(() => database.tappe_tiles.modify("7", (tile) => ({ ...tile, active: false })));
+  await untilShown(fill(t.designCodesUnknown, { codes: "7" }));
 });
 
 test("a strip that was ordered is known by its code also after it was deleted, and another code is not", async () => {

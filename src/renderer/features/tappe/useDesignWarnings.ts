@@ -1,14 +1,15 @@
 import { useMemo } from "react";
 import { foldCode } from "#pattern/design/answers.ts";
-import { chooseGarmentSet, type SetChoiceSources } from "#pattern/design/garment-set.ts";
+import { chooseGarmentSet, keptDesign, type SetChoiceSources } from "#pattern/design/garment-set.ts";
 import { designNamedInVain } from "#pattern/design/set-choice.ts";
-import { knownSpellings, unknownCodes } from "#pattern/design/unknown-codes.ts";
+import { tileSpellings } from "#pattern/design/tile-lookup.ts";
+import { tilesAnswered, unknownCodes } from "#pattern/design/unknown-codes.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { garmentSets$, tileCodes$ } from "#ui/db/tappe/reads.ts";
+import { garmentSets$, tileCodes$, tilesWithIds$ } from "#ui/db/tappe/reads.ts";
 import { notFoundText } from "#ui/features/tappe/not-found-text.ts";
 import { useStream, useTolerantStream } from "#ui/hooks/streams.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -31,18 +32,27 @@ export function useDesignWarnings(
   const usedIds = garments.flatMap(({ designSetId, ordered }) => designSetId ?? ordered?.design?.setId ?? []);
   const sets = useStream(garmentSets$, isPatterned && brandId && businessLine && { brandId, businessLine, usedIds });
   const strips = useTolerantStream("strip codes", tileCodes$, isPatterned && brandId);
-  const known = useMemo(() => (strips?.length ? knownSpellings(strips) : undefined), [strips]);
-  return useMemo(() => {
+  const spellings = useMemo(() => (strips?.length ? tileSpellings(strips) : undefined), [strips]);
+  const asked = useMemo(() => {
     const { fields, options } = chain ?? { fields: [], options: [] };
-    const warnings = garments.flatMap(({ orderDetailId, entries, designSetId, ordered }) => {
-      if (!isPatterned || !sets) return [];
+    if (!isPatterned || !sets) return [];
+    return garments.map(({ orderDetailId, entries, designSetId: pickedSetId, ordered }) => {
       const answers = { fields, options, entries };
-      const choice = chooseGarmentSet({ ...answers, sets, pickedSetId: designSetId, ordered });
+      const choice = chooseGarmentSet({ ...answers, sets, pickedSetId, ordered });
+      return { orderDetailId, answers, choice, kept: keptDesign({ ordered, pickedSetId }, choice.set) };
+    });
+  }, [isPatterned, sets, chain, garments]);
+  const meant = asked.flatMap(({ choice, answers }) =>
+    choice.set && spellings ? tilesAnswered(choice.set, answers, spellings) : [],
+  );
+  const read = useTolerantStream("strips", tilesWithIds$, meant.length > 0 && [...new Set(meant)].sort());
+  return useMemo(() => {
+    const warnings = asked.flatMap(({ orderDetailId, answers, choice, kept }) => {
       const unused = designNamedInVain(choice, answers);
       // The strips of an ordered garment are kept with it, whatever has become of the library.
-      const kept = knownSpellings(ordered?.design?.codes.filter(({ found }) => found) ?? []);
-      const unknown = choice.set && known ? unknownCodes(choice.set, answers, known) : [];
-      const codes = unknown.filter((code) => !kept.has(foldCode(code)));
+      const keptCodes = kept?.codes.flatMap(({ code, found }) => (found ? foldCode(code) : [])) ?? [];
+      const unknown = choice.set && spellings ? unknownCodes(choice.set, answers, spellings, read) : [];
+      const codes = unknown.filter((code) => !keptCodes.includes(foldCode(code)));
       const texts = [
         unused ? fill(t.designNotLinked, { name: unused.name }) : notFoundText(t, choice),
         codes.length > 0 && fill(t.designCodesUnknown, { codes: codes.join(", ") }),
@@ -50,5 +60,5 @@ export function useDesignWarnings(
       return texts.length > 0 ? [[orderDetailId, texts.join(" ")] as const] : [];
     });
     return new Map(warnings);
-  }, [isPatterned, sets, known, chain, garments, t]);
+  }, [asked, spellings, read, t]);
 }
