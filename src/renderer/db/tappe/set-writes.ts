@@ -3,6 +3,7 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import { appError } from "#shared/errors.ts";
 import { createTappeSetSchema } from "#shared/inputs/tappe-sets.ts";
+import { compareText } from "#shared/utils/compare-text.ts";
 import type { Shown } from "#ui/db/acting.ts";
 import { createdBy, patchWithAudit } from "#ui/db/audit.ts";
 import { type DesignLists, mergeDesigns } from "#ui/db/merge/design-lists.ts";
@@ -168,8 +169,9 @@ function* takeOverDefault(sets: Sets, set: TappeSet, { actor }: TappeWriteContex
   const others = (yield* sets.find(lineSetsQuery(set))).filter(({ id }) => id !== set.id);
   const released = others.filter(isActiveDefault);
   for (const { id } of released) yield* patchWithAudit(sets, id, { isDefault: false }, actor);
-  // The former default may have been retired first.
-  const former = released.length > 0 ? released : others;
+  // The former default may have been retired first. It is the last one that was, as far as can be told.
+  const retired = others.filter(({ active }) => !active).sort((a, b) => compareText(b.updatedAt, a.updatedAt));
+  const former = released.length > 0 ? released : retired;
   const choosing = [set, ...former].flatMap(({ groupBindings }) => groupBindings.filter(isSetChoice));
   return [...set.groupBindings.filter((binding) => !isSetChoice(binding)), ...choosing.slice(0, 1)];
 }

@@ -95,6 +95,16 @@ describe("sets", () => {
     expect(await makeDefault("Lily")).toMatchObject({ question: undefined });
   });
 
+  test("when the former default was retired first, its question is taken over, and no other design's", async () => {
+    const design = (id: string, fieldId: string, more: object) =>
+      database.tappe_sets.insert(aSet({ id, name: id, groupBindings: [asked("@set", fieldId)], ...more }));
+    await design("A", "unused", { updatedAt: "2026-03-01T00:00:00.000Z" });
+    await design("B", "older", { active: false, updatedAt: "2026-01-01T00:00:00.000Z" });
+    await design("C", "former", { active: false, updatedAt: "2026-02-01T00:00:00.000Z" });
+    const { groupBindings } = await valueOf(create("Rose", { makeDefault: true }));
+    expect(groupBindings).toEqual([asked("@set", "former")]);
+  });
+
   test("when two tills each set a default, either can be made the only one", async () => {
     for (const name of ["A", "B"]) await database.tappe_sets.insert(aSet({ id: name, name, isDefault: true }));
     const offers = async () => (await lineSets()).map((set, _, sets) => offersSetDefault(set, sets));
