@@ -16,6 +16,7 @@ import {
 } from "#ui/features/printing/paper-contexts.ts";
 import { printablePicture } from "#ui/features/printing/printable-picture.ts";
 import { usePrinter } from "#ui/features/printing/usePrinter.ts";
+import { usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
 import { composeTappeDesign, type DesignToPrint } from "#ui/papers/design-sheet.ts";
 import {
   composeCustomerReceipt,
@@ -31,6 +32,7 @@ export type OrderPrinter = ReturnType<typeof usePrintOrder>;
 export function usePrintOrder(brand: Brand | undefined) {
   const { print, ...state } = usePrinter(brand);
   const { database } = useBoot();
+  const isPreviewing = usePrintPreview();
   return {
     ...state,
 
@@ -40,8 +42,8 @@ export function usePrintOrder(brand: Brand | undefined) {
     printReceipt: (view: OrderView) =>
       print(async (till) => composeCustomerReceipt(await receiptContextFor(till, view))),
     async printTicket(order: OrderView | string, orderDetailId: string): Promise<boolean> {
-      // Forgotten first, so that a change that is saved during the printing asks again.
-      const replaced = forgetOldTickets(database, [orderDetailId]);
+      // Forgotten first, so that a change that is saved during the printing asks again. Nobody tells what becomes of a preview.
+      const replaced = isPreviewing ? [] : forgetOldTickets(database, [orderDetailId]);
       const isPrinted = await print(async (till) =>
         composeGarmentTicket(await orderContextFor(till, await viewOf(till, order)), orderDetailId),
       );

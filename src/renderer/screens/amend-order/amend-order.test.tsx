@@ -9,6 +9,7 @@ import { addDraftGarment, setEntry, setGarmentProfileSource } from "#ui/db/order
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
+import { setPrintPreview } from "#ui/features/printing/usePrintPreview.ts";
 import { AmendOrderScreen } from "#ui/screens/amend-order/AmendOrderScreen.tsx";
 import { buttonNamed, PERSON, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -94,9 +95,19 @@ test("a changed garment asks for a new work ticket until one is printed", async 
 
   const jobs: PrintJob[] = [];
   standInForHost({ "print:document": ({ job }) => void jobs.push(job) });
-  await vi.waitUntil(() => print()?.disabled === false);
-  act(() => print()?.click());
-  const { documents } = await vi.waitUntil(() => jobs[0]);
+  const pressPrint = async () => {
+    await vi.waitUntil(() => print()?.disabled === false);
+    act(() => print()?.click());
+  };
+  // It may be closed without printing.
+  act(() => setPrintPreview(() => true));
+  await pressPrint();
+  await vi.waitUntil(() => jobs.length === 1 && print()?.disabled === false);
+  expect(document.body.textContent).toContain(t.printTicketsOld);
+
+  act(() => setPrintPreview(() => false));
+  await pressPrint();
+  const { documents } = await vi.waitUntil(() => jobs[1]);
   expect(documents).toMatchObject([{ kind: "designer_ticket" }]);
   expect(JSON.stringify(documents)).toContain("1.5");
   await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.printTicketsOld));
