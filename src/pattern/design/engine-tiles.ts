@@ -10,8 +10,10 @@ import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema
 /** What a design reads of a tile document. */
 export type TileDocument = FrozenTile & Pick<TappeTile, "name" | "active" | "version" | "updatedAt">;
 
-/** For the builder, whose list shows the tiles of all libraries together. */
-const toEngineTile = cachedConversion(({ name, library }) => (library ? `${name} · ${library}` : name));
+/** For the builder, which shows the tiles of all libraries together, each after its code. */
+const toEngineTile = cachedConversion(
+  ({ name, code, library }) => [name !== code && name, library].filter(Boolean).join(" · ") || name,
+);
 
 /** For a garment's design. */
 export const engineTile = cachedConversion(({ name }) => name);

@@ -183,7 +183,7 @@ test("the preview keeps its key and its tile objects until something that is dra
     resolved(set, [document], answering({ q }, { imageLibrary: "ab" }));
   const first = resolve(tile, "12");
   expect(engineLibrary([tile, aTile("old", { active: false })]).tiles).toMatchObject([
-    { name: "12 · ab", meta: { periodPx: 0, watermarkMasked: false } },
+    { code: "12", name: "ab", meta: { periodPx: 0, watermarkMasked: false } },
   ]);
 
   const again = resolve({ ...tile }, "۱۲");

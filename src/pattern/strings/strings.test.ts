@@ -48,6 +48,7 @@ test("composed names are translated part by part", () => {
   expect(trLabel("Back side column, left, lane 2")).toBe("ستون کناری پشت، چپ، ردیف 2");
   expect(trLabel("Sleeve (aasteen) 2, lane 1")).toBe("آستین 2، ردیف 1");
   expect(["Border 12", "border", "Rose"].map((name) => tileName({ name }))).toEqual(["حاشیهٔ 12", "border", "Rose"]);
+  expect(["Border 12", "107"].map((name) => tileName({ name, code: "107" }))).toEqual(["107 · حاشیهٔ 12", "107"]);
 });
 
 test("every text of the template has a Persian wording", () => {

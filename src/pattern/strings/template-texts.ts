@@ -50,7 +50,13 @@ export const optLabel = ({ label }: ChoiceOption): string => trE(label);
 
 export const optHint = ({ hint }: ChoiceOption): string | undefined => (hint ? trE(hint) : undefined);
 
-export function tileName({ name }: { readonly name: string }): string {
+/** A stored tile is known by its code. */
+export function tileName({ name, code }: { readonly name: string; readonly code?: string }): string {
+  const named = translatedName(name);
+  return code && code !== name ? `${code} · ${named}` : named;
+}
+
+function translatedName(name: string): string {
   if (getLang() === "en") return name;
   const [, number] = /^Border (\d+)$/.exec(name) ?? [];
   if (number) return t("tile.border", { n: number });

@@ -86,7 +86,7 @@ it("finds a stored strip by its code, and none by the id of its record", () => {
     search(text);
     return shown();
   });
-  expect(found).toEqual([["Teeth"], []]);
+  expect(found).toEqual([["101 · Teeth"], []]);
 });
 
 it("puts a clicked tile on the selected group, with Alt on the item alone, and swaps in swap mode", () => {

@@ -11,6 +11,7 @@ import type { BuilderHostProps } from "#ui/builder/BuilderHost.tsx";
 import type { BuilderHandle } from "#ui/builder/mount.ts";
 import { useCountry } from "#ui/components/country.ts";
 import { useTheme } from "#ui/components/theme.tsx";
+import { byCode } from "#ui/features/tappe/by-code.ts";
 import type { DesignEditor } from "#ui/features/tappe/customise/design-editor.ts";
 import type { TillLinksPanelProps } from "#ui/features/tappe/links/panel-props.ts";
 import { usePatternLang } from "#ui/features/tappe/tappe-reads.ts";
@@ -35,7 +36,8 @@ export function useLinkedBuilder({ editor, set, tiles, fields, readOnly = false 
   const [handle, setHandle] = useState<BuilderHandle | null>(null);
   const { state, links } = useSyncExternalStore(editor.subscribe, editor.current);
 
-  const library = useMemo(() => engineLibrary(tiles), [tiles]);
+  const listed = useMemo(() => tiles.toSorted(byCode), [tiles]);
+  const library = useMemo(() => engineLibrary(listed), [listed]);
   useEffect(() => editor.setTiles(tiles), [editor, tiles]);
   const params = useMemo(() => describeParams(set.templateId, lang), [set.templateId, lang]);
   // A drag reports on every frame, and seldom changes the groups.
@@ -83,7 +85,7 @@ export function useLinkedBuilder({ editor, set, tiles, fields, readOnly = false 
     groups,
     params,
     fields,
-    tiles,
+    tiles: listed,
     showLinks,
     activeGroupId: groups.find(({ itemIds }) => itemIds.includes(selectedId))?.id ?? null,
     readOnly,

@@ -1,6 +1,7 @@
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
 import type { TappeTileKind } from "#shared/constants/patterns.ts";
 import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
+import { byCode } from "#ui/features/tappe/by-code.ts";
 
 /* No library's name has an underscore. */
 export const ANY = "__all__";
@@ -22,9 +23,7 @@ export const appliedCountOf = ({ search, kind, library, showsRetired }: TileFilt
 export const libraryNamesOf = (tiles: readonly TappeTile[]): string[] =>
   [...new Set(tiles.flatMap(({ library }) => library || []))].sort();
 
-const collator = new Intl.Collator();
-
-/** Active tiles first, then by code as a text: "10" comes before "9". */
+/** Active tiles first. */
 export function matchingTiles(tiles: readonly TappeTile[], filters: TileFilters): TappeTile[] {
   const { kind, library, showsRetired } = filters;
   const needle = foldLettersForMatching(filters.search);
@@ -33,5 +32,5 @@ export function matchingTiles(tiles: readonly TappeTile[], filters: TileFilters)
     (kind === "all" || tile.kind === kind) &&
     (library === ANY || library === (tile.library || UNNAMED)) &&
     someContain([tile.code, tile.name, tile.library], needle);
-  return tiles.filter(matches).sort((a, b) => Number(b.active) - Number(a.active) || collator.compare(a.code, b.code));
+  return tiles.filter(matches).sort((a, b) => Number(b.active) - Number(a.active) || byCode(a, b));
 }
