@@ -134,6 +134,33 @@ it("opens dates from the label, refuses days out of bounds and reaches the rest 
   expect(await range.count()).toBe(1);
 });
 
+it("whatever opened a list, a menu or a calendar has the focus again before that has faded out", async () => {
+  const pressAtOnce = (...keys: string[]) => Promise.all(keys.map((key) => page.keyboard.press(key)));
+  await open("payment", "en");
+  await page.getByRole("button", { name: "New order" }).click();
+  await page.locator("input:focus").waitFor();
+  await press("Shift+Tab", "Enter");
+  await page.locator("[role=option]:focus").waitFor();
+  await page.keyboard.type("cas");
+  await pressAtOnce("Enter", "Tab");
+  expect(await page.locator(":focus").getAttribute("aria-label")).toMatch(/^Cash — Amount/);
+
+  await open("dates", "en");
+  const day = page.getByLabel("Ready on");
+  const shown = await day.textContent();
+  await day.press("Enter");
+  await page.locator("[role=dialog] :focus").waitFor();
+  // The Enter opens the calendar again. It used to choose the day that had the focus.
+  await pressAtOnce("Escape", "Enter");
+  expect(await day.textContent()).toBe(shown);
+
+  await open("floating", "en");
+  await page.getByRole("button", { name: "Menu" }).press("Enter");
+  await page.locator("[role=menuitem]:focus").waitFor();
+  await pressAtOnce("Escape", "Shift+Tab");
+  expect(await page.locator(":focus").textContent()).toBe("Tooltip beside");
+});
+
 it("a dialog that is saving cannot be closed, and keeps the focus inside it", async () => {
   await open("floating", "en");
   await page.getByRole("button", { name: "Dialog", exact: true }).click();

@@ -1,13 +1,19 @@
 import { Menu as KitMenu } from "@base-ui/react/menu";
 import { cn, type PartProps } from "#ui/components/cn.ts";
-import { FLOATING_ITEM, FLOATING_LIST_SIZE, FLOATING_SURFACE, type Placement } from "#ui/components/floating.ts";
+import {
+  FLOATING_ITEM,
+  FLOATING_LIST_SIZE,
+  FLOATING_SURFACE,
+  type Placement,
+  regainFocus,
+} from "#ui/components/floating.ts";
 
 export function DropdownMenu(props: KitMenu.Root.Props) {
   return <KitMenu.Root {...props} />;
 }
 
 export function DropdownMenuTrigger(props: PartProps<typeof KitMenu.Trigger>) {
-  return <KitMenu.Trigger data-slot="dropdown-menu-trigger" {...props} />;
+  return <KitMenu.Trigger ref={regainFocus} data-slot="dropdown-menu-trigger" {...props} />;
 }
 
 export function DropdownMenuContent({

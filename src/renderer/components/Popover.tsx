@@ -1,14 +1,14 @@
 import { Popover as KitPopover } from "@base-ui/react/popover";
 import type { ComponentProps, ReactNode, RefObject } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
-import { FLOATING_SURFACE, type Placement } from "#ui/components/floating.ts";
+import { FLOATING_SURFACE, type Placement, regainFocus } from "#ui/components/floating.ts";
 
 export function Popover(props: KitPopover.Root.Props) {
   return <KitPopover.Root {...props} />;
 }
 
 export function PopoverTrigger(props: PartProps<typeof KitPopover.Trigger>) {
-  return <KitPopover.Trigger data-slot="popover-trigger" {...props} />;
+  return <KitPopover.Trigger ref={regainFocus} data-slot="popover-trigger" {...props} />;
 }
 
 export function PopoverContent({

@@ -3,7 +3,13 @@ import Check from "lucide-react/icons/check";
 import ChevronDown from "lucide-react/icons/chevron-down";
 import ChevronUp from "lucide-react/icons/chevron-up";
 import { cn, type PartProps } from "#ui/components/cn.ts";
-import { FLOATING_ITEM, FLOATING_LIST_SIZE, FLOATING_SURFACE, type Placement } from "#ui/components/floating.ts";
+import {
+  FLOATING_ITEM,
+  FLOATING_LIST_SIZE,
+  FLOATING_SURFACE,
+  type Placement,
+  regainFocus,
+} from "#ui/components/floating.ts";
 import { BOX } from "#ui/components/Input.tsx";
 import { typesText } from "#ui/components/scans.ts";
 
@@ -17,6 +23,7 @@ export function SelectTrigger({
 }: PartProps<typeof KitSelect.Trigger> & { readonly size?: "default" | "sm" }) {
   return (
     <KitSelect.Trigger
+      ref={regainFocus}
       data-slot="select-trigger"
       data-size={size}
       // A closed select would choose the option that begins with the typed character, and change while a code is scanned.

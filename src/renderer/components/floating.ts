@@ -25,3 +25,17 @@ export interface Placement {
   readonly align?: "start" | "center" | "end";
   readonly alignOffset?: number;
 }
+
+/**
+ * A `ref` for the control that opens a popup. It gets the focus back as soon as the popup closes: Base UI waits until the
+ * popup has faded out, and a key pressed meanwhile would choose from it once more or leave the dialog.
+ */
+export function regainFocus(trigger: HTMLElement | null): (() => void) | undefined {
+  if (!trigger) return undefined;
+  const observer = new MutationObserver(() => {
+    const isClosed = !trigger.hasAttribute("data-popup-open");
+    if (isClosed && document.activeElement?.closest("[data-closed]")) trigger.focus({ preventScroll: true });
+  });
+  observer.observe(trigger, { attributeFilter: ["data-popup-open"] });
+  return () => observer.disconnect();
+}
