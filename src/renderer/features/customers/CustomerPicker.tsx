@@ -178,8 +178,8 @@ function FoundCustomers(props: CustomerPickerProps & { readonly found: readonly 
             onClick={() => onPick(customer)}
           >
             <span className="grid min-w-0 flex-1 justify-items-start">
-              <span className="flex w-full min-w-0 items-center gap-tight">
-                <bdi className="truncate font-label">{customer.name}</bdi>
+              <span className="flex w-full min-w-0 flex-wrap items-center gap-tight">
+                <bdi className="max-w-full truncate font-label">{customer.name}</bdi>
                 <CustomerStandingBadges standing={standings?.get(customer.id)} />
               </span>
               <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>

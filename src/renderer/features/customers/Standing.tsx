@@ -1,11 +1,13 @@
 import { Link } from "react-router";
 import type { CustomerStanding } from "#shared/business/customers/standing.ts";
+import { sumMoney } from "#shared/utils/money.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { formatMoney } from "#ui/utils/amounts.ts";
 
 interface StandingProps {
   readonly standing: CustomerStanding | undefined;
@@ -20,14 +22,20 @@ const TIER_LABELS = {
   tier5: "customerTier5",
 } as const;
 
+/** They name amounts, which are never cut short: where they don't fit beside the name, let the row wrap. */
 export function CustomerStandingBadges({ standing }: StandingProps) {
   const t = useStrings();
   if (!standing) return null;
+  const { balanceDue, toRefund } = standing;
+  const refund = sumMoney(
+    toRefund.map(({ amount }) => amount),
+    balanceDue.currencyCode,
+  );
   return (
     <>
       <Badge variant="secondary">{t[TIER_LABELS[standing.tier]]}</Badge>
-      {standing.owes && <Badge variant="warning">{t.customerHasDues}</Badge>}
-      {standing.toRefund.length > 0 && <Badge variant="warning">{t.orderOverpaid}</Badge>}
+      {standing.owes && <Badge variant="warning">{`${t.customerHasDues} ${formatMoney(balanceDue)}`}</Badge>}
+      {refund.amount > 0 && <Badge variant="warning">{`${t.orderOverpaid} ${formatMoney(refund)}`}</Badge>}
     </>
   );
 }

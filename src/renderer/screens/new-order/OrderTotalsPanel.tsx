@@ -92,8 +92,8 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
     <>
       <div className="flex items-start gap-near">
         <div className="min-w-0 flex-1">
-          <p className="flex items-center gap-near">
-            <bdi className="truncate text-base font-title">{customer.name}</bdi>
+          <p className="flex flex-wrap items-center gap-x-near">
+            <bdi className="max-w-full truncate text-base font-title">{customer.name}</bdi>
             <CustomerStandingBadges standing={standing} />
           </p>
           <div className="flex flex-wrap items-baseline gap-x-near">
