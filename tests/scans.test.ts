@@ -30,7 +30,11 @@ test("what is scanned reaches the scan box from an open list, a payment ignores 
   await vi.waitFor(async () => expect(await quantity.inputValue()).toBe("2"), { timeout: 20_000 });
 
   await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+  // The Enter is meant for the payment, which is not there yet.
+  await cashier.reach(page.getByRole("button", { name: t.stepperIncrease }));
+  await Promise.all([cashier.press("F10"), cashier.press("Enter")]);
   await cashier.openPayment();
+  expect(await quantity.inputValue()).toBe("2");
   const amount = cashier.dialog.locator("input[inputmode]").first();
   const due = await amount.inputValue();
   await scan(piece.barcode);

@@ -65,6 +65,28 @@ test("a dialog that closes gives the focus back to what opened it, or else to th
   rerender(null);
 });
 
+test("a key that comes before an opening dialog has the focus does not press the button that opened it", () => {
+  const Page = ({ isOpen }: { readonly isOpen: boolean }) => (
+    <>
+      <button type="button">Add</button>
+      <Dialog open={isOpen}>
+        <DialogContent>
+          <DialogTitle>Keys</DialogTitle>
+        </DialogContent>
+      </Dialog>
+    </>
+  );
+  const { container, rerender } = renderComponent(<Page isOpen={false} />);
+  const button = container.querySelector("button");
+  button?.focus();
+  const isPressed = () =>
+    button?.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
+  expect(isPressed()).toBe(true);
+  rerender(<Page isOpen />);
+  expect(isPressed()).toBe(false);
+  rerender(null);
+});
+
 test.each([
   ["a long note", "text", "Shorten both sleeves", true],
   ["a short number", "text", "12", false],

@@ -10,6 +10,7 @@ import {
   useState,
 } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
+import { holdKeysOf } from "#ui/components/held-keys.ts";
 import { TypingContext } from "#ui/components/typed-work.ts";
 
 /** Returns the topmost open dialog or sheet, if any. Nothing beneath it may handle keys. */
@@ -128,4 +129,6 @@ function useReturnedFocus(marker: RefObject<HTMLElement | null>, finalFocus: Mod
     });
   });
   useLayoutEffect(() => () => returnFocus(), []);
+  // The modal gets the focus a frame after it opens.
+  useLayoutEffect(() => holdKeysOf(opener), [opener]);
 }

@@ -6,6 +6,7 @@ import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { withKeysHeld } from "#ui/components/held-keys.ts";
 import {
   addConfiguredGarment,
   addDraftGarment,
@@ -47,7 +48,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   async function addOnce(failureLog: string, add: () => Promise<void>) {
     if (isAdding.current) return;
     isAdding.current = true;
-    await writer.write(failureLog, add);
+    await withKeysHeld(() => writer.write(failureLog, add));
     isAdding.current = false;
   }
 

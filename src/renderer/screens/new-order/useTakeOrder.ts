@@ -6,6 +6,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { withKeysHeld } from "#ui/components/held-keys.ts";
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
 import { waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
@@ -100,7 +101,7 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   }
 
   /** A second F10 must not start another check: an Enter in the dialog would be dropped while it runs. */
-  const take = () => (isPaymentOpen ? undefined : checkAndOpenPayment());
+  const take = () => (isPaymentOpen ? undefined : withKeysHeld(checkAndOpenPayment));
 
   const checkAndOpenPayment = () =>
     exclusively(async () => {
