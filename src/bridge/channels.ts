@@ -117,6 +117,7 @@ export const PUSH_CHANNELS = [
   "sync:status",
   "backup:progress",
   "backup:due",
+  "print:printed",
   "update:status",
   "terminal:disk-encryption",
   "terminal:server-contact",

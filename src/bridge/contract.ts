@@ -155,6 +155,8 @@ export interface Pushes {
   "backup:progress": BackupProgress;
   /** A time of the schedule, "HH:MM". */
   "backup:due": { readonly slot: string };
+  /** All papers of the job with that reference have gone to the printer, or one of its previews has. */
+  "print:printed": { readonly reference: string };
   "update:status": UpdateStatus;
   "terminal:disk-encryption": DiskEncryption;
   "terminal:server-contact": ServerContact;

@@ -304,4 +304,6 @@ export const printJobSchema = z.object({
     )
     .min(1)
     .max(MAX_DOCUMENTS),
+  /** Chosen by the page, which gets it back in `print:printed`. It means nothing to the host. */
+  reference: reference.optional(),
 });

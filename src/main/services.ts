@@ -124,7 +124,13 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     push: pushToRenderer,
   });
   const printerSettings = createPrinterSettings(record);
-  const printing = createPrintService({ shell, mode, settings: printerSettings, clock: systemClock });
+  const printing = createPrintService({
+    shell,
+    mode,
+    settings: printerSettings,
+    clock: systemClock,
+    push: pushToRenderer,
+  });
   const { dialogs } = shell;
   const libraries = createImageLibraries({ record, dialogs, setLookup: setLibraryFolderLookup });
   const backups = createBackups({

@@ -53,6 +53,7 @@ interface Setting {
 
 function setUp({ routing = {}, halted = false, page = "ready" }: Setting = {}) {
   const windows: TestWindow[] = [];
+  const pushed: unknown[] = [];
   const clock = createTestClock();
   const print = vi.fn<ShellPrinting["print"]>(async () => true);
   const warmUp = vi.fn<(page: ShellPage) => Promise<void>>(async () => {});
@@ -69,8 +70,9 @@ function setUp({ routing = {}, halted = false, page = "ready" }: Setting = {}) {
     mode: { devServerUrl: null },
     settings: { readPrinterRouting: async () => routing, readPrintingHalted: async () => halted },
     clock,
+    push: (channel, payload) => void pushed.push([channel, payload]),
   });
-  return { service, windows, clock, print, warmUp };
+  return { service, windows, clock, print, warmUp, pushed };
 }
 
 describe("a silent print", () => {
@@ -105,10 +107,11 @@ describe("a silent print", () => {
   });
 
   test("tries every group, and fails once with all reasons", async () => {
-    const { service, windows, print, clock } = setUp();
+    const { service, windows, print, clock, pushed } = setUp();
     print.mockRejectedValueOnce(new Error(" Out of paper. ")).mockImplementationOnce(never);
     print.mockResolvedValueOnce(true).mockRejectedValueOnce(new Error(""));
-    const printing = service.printDocument({ job: job(receipt, tappe, pieceTag, { ...slip, paper: "a4" }) });
+    const papers = { ...job(receipt, tappe, pieceTag, { ...slip, paper: "a4" }), reference: "bundle" };
+    const printing = service.printDocument({ job: papers });
     await eventually(() => expect(print).toHaveBeenCalledTimes(2));
     clock.pass(PRINT_TIMEOUT);
 
@@ -119,6 +122,9 @@ describe("a silent print", () => {
         "printed: the printer system gave no reason (the print window may not have finished loading)",
     });
     expect(windows.map((window) => window.isDestroyed())).toEqual([true, true, true, true]);
+    expect(pushed).toEqual([]);
+    await service.printDocument({ job: papers });
+    expect(pushed).toEqual([["print:printed", { reference: "bundle" }]]);
   });
 
   test.each([
@@ -201,22 +207,22 @@ describe("a preview", () => {
   });
 
   test("stays open after a cancelled or failed print, and does not time out while the dialog is open", async () => {
-    const { service, windows, print, clock } = setUp({ routing: { designer_ticket: "L" } });
-    await service.printDocument({ job: job(tappe), preview: true, copies: 2 });
+    const { service, windows, print, clock, pushed } = setUp({ routing: { designer_ticket: "L" } });
+    await service.printDocument({ job: { ...job(tappe), reference: "ticket" }, preview: true, copies: 2 });
     const window = windows[0]!;
     const printNow = () => service.printPreviewNow(window.jobId, window.page);
 
     print.mockResolvedValueOnce(false).mockRejectedValueOnce(new Error("Jammed"));
     expect(await printNow()).toBe(false);
     await expect(printNow()).rejects.toThrow("The document could not be printed: Jammed");
-    expect(window.isDestroyed()).toBe(false);
+    expect([window.isDestroyed(), pushed]).toEqual([false, []]);
 
     print.mockImplementationOnce(() => new Promise((resolve) => clock.after(2 * PRINT_TIMEOUT, () => resolve(true))));
     const slow = printNow();
     clock.pass(2 * PRINT_TIMEOUT);
     expect(await slow).toBe(true);
     expect(print).toHaveBeenLastCalledWith(window.page, { silent: false, pageSize: "A6" });
-    expect(window.isDestroyed()).toBe(true);
+    expect([window.isDestroyed(), pushed]).toEqual([true, [["print:printed", { reference: "ticket" }]]]);
     await expect(printNow()).rejects.toMatchObject({ code: "VALIDATION_FAILED" });
   });
 });

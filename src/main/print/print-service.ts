@@ -1,5 +1,6 @@
 import type { AcceptedRequestOf, PrintPayload } from "#bridge/contract.ts";
 import type { PrintJob } from "#bridge/print-job.ts";
+import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
 import { groupByDestination, groupByPaper, type PrintGroup } from "#main/print/groups.ts";
 import { createPrintWindows, unknownJob, type PrintWindowsOptions } from "#main/print/print-windows.ts";
@@ -15,13 +16,14 @@ export const WARM_UP_DELAY = 10_000;
 interface PrintServiceOptions extends PrintWindowsOptions {
   readonly shell: Pick<Shell, "createWindow" | "printing">;
   readonly settings: Pick<PrinterSettings, "readPrinterRouting" | "readPrintingHalted">;
+  readonly push: typeof pushToRenderer;
 }
 
 export type PrintService = ReturnType<typeof createPrintService>;
 
 /** The only code that prints. Requests run in parallel; the groups of one request run one after another. */
 export function createPrintService(options: PrintServiceOptions) {
-  const { shell, settings, clock } = options;
+  const { shell, settings, clock, push } = options;
   const windows = createPrintWindows(options);
   const spooler = { printing: shell.printing, clock };
   let cancelWarmUp = () => {};
@@ -42,6 +44,11 @@ export function createPrintService(options: PrintServiceOptions) {
     if (first && others.length > 0)
       throw appError("INTERNAL_ERROR", [first, ...others].map(({ message }) => message).join(" "));
     if (first) throw appError("INTERNAL_ERROR", first.message, first.params);
+    if (!preview) reportPrinted(job);
+  }
+
+  function reportPrinted({ reference }: PrintJob): void {
+    if (reference !== undefined) push("print:printed", { reference });
   }
 
   async function printSilently(job: PrintJob, copies: number | undefined): Promise<AppError[]> {
@@ -105,6 +112,7 @@ export function createPrintService(options: PrintServiceOptions) {
       return false;
     }
     logger.info("print", "preview sent to the printer", { documents: pending.payload.job.documents.length });
+    reportPrinted(pending.payload.job);
     windows.discardPrintJob(pending);
     return true;
   }

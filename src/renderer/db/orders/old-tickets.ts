@@ -1,10 +1,11 @@
 import { BehaviorSubject, map, type Observable, of, switchMap } from "rxjs";
-import { log } from "#bridge/page/client.ts";
+import { log, subscribe } from "#bridge/page/client.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import { trialChangesCount } from "#shared/business/workshop/trials.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { toAppError } from "#shared/errors.ts";
+import { newId } from "#ui/db/ids.ts";
 import { keepIds, readKeptIds } from "#ui/db/kept-ids.ts";
 import type { CommittedChange } from "#ui/db/store/change-feed.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
@@ -23,6 +24,9 @@ const IDS_KEPT = 1000;
 const BY_ORDER = ["orderId", "detailNumber"] as const;
 
 type Ids = BehaviorSubject<readonly string[]>;
+
+/** The garments whose tickets in a print job say what the garment is now, by the job's reference. */
+const garmentsOfJobs = new Map<string, readonly string[]>();
 
 const idsOfDatabase = new WeakMap<TillDatabase, Ids>();
 
@@ -43,19 +47,29 @@ const isInWork = ({ garment: { status }, order }: GarmentWithOrder): boolean =>
 const byNumber = (a: GarmentWithOrder, b: GarmentWithOrder): number =>
   a.order.orderNumber - b.order.orderNumber || a.garment.detailNumber - b.garment.detailNumber;
 
-/** Returns those of the garments that needed a new ticket. */
-export function forgetOldTickets(database: TillDatabase, garmentIds: readonly string[]): readonly string[] {
-  const ids$ = idsOf(database);
-  const forgotten = ids$.value.filter((id) => garmentIds.includes(id));
-  if (forgotten.length > 0)
-    keep(
-      ids$,
-      ids$.value.filter((id) => !forgotten.includes(id)),
-    );
-  return forgotten;
+/**
+ * Returns the reference for a print job with the tickets of these garments. Call it before their data is read. Once the job is
+ * printed, maybe much later from a preview, they need no new tickets, except those that were changed again in the meantime.
+ */
+export function referenceForTickets(database: TillDatabase, garmentIds: readonly string[]): string {
+  idsOf(database);
+  const reference = newId();
+  garmentsOfJobs.set(reference, garmentIds);
+  return reference;
 }
 
-export function noteOldTickets(database: TillDatabase, garmentIds: readonly string[]): void {
+export function forgetOldTickets(database: TillDatabase, garmentIds: readonly string[]): void {
+  const ids$ = idsOf(database);
+  const left = ids$.value.filter((id) => !garmentIds.includes(id));
+  if (left.length < ids$.value.length) keep(ids$, left);
+}
+
+function noteOldTickets(database: TillDatabase, garmentIds: readonly string[]): void {
+  for (const [reference, ids] of garmentsOfJobs)
+    garmentsOfJobs.set(
+      reference,
+      ids.filter((id) => !garmentIds.includes(id)),
+    );
   const ids$ = idsOf(database);
   const added = garmentIds.filter((id) => !ids$.value.includes(id));
   if (added.length > 0) keep(ids$, [...ids$.value, ...added].slice(-IDS_KEPT));
@@ -67,6 +81,7 @@ function idsOf(database: TillDatabase): Ids {
   if (known) return known;
   const ids$: Ids = new BehaviorSubject(readKeptIds(KEY));
   idsOfDatabase.set(database, ids$);
+  subscribe("print:printed", ({ reference }) => forgetOldTickets(database, garmentsOfJobs.get(reference) ?? []));
   database.feed.subscribe("order_details", (changes) =>
     noteOldTickets(
       database,

@@ -10,7 +10,7 @@ import { type CommitContext, commitDraft, prepareStoredDraft } from "#ui/db/orde
 import { createDraft, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { issueNumbers, openTestTill } from "#ui/db/testing/till.ts";
-import { standInForHost } from "#ui/testing/host.ts";
+import { type HostAnswers, standInForHost } from "#ui/testing/host.ts";
 
 export type TestCounter = Awaited<ReturnType<typeof openTestCounter>>;
 
@@ -18,8 +18,8 @@ export type TestCounter = Awaited<ReturnType<typeof openTestCounter>>;
 export const SHIRT = [{ fieldId: "cut", selectedOptions: [{ optionId: "shirt", quantity: 1 }] }];
 
 /** A test till that can take orders: it keeps stock, puts cloth on orders and has a form for the men's line. */
-export async function openTestCounter() {
-  const host = standInForHost(issueNumbers());
+export async function openTestCounter(answers: HostAnswers = {}) {
+  const host = standInForHost({ ...issueNumbers(), ...answers });
   const { database, context } = await openTestTill();
   const { brandId, storeId } = context;
   const live = { brandId, deletedAt: "", active: true };

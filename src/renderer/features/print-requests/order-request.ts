@@ -1,7 +1,7 @@
 import { filter, firstValueFrom, of, tap, timeout } from "rxjs";
 import type { PrintJob } from "#bridge/print-job.ts";
 import { hasDesignerTicket } from "#shared/business/workshop/business-line-workflow.ts";
-import { forgetOldTickets } from "#ui/db/orders/old-tickets.ts";
+import { referenceForTickets } from "#ui/db/orders/old-tickets.ts";
 import { lacksPayments, type OrderView, orderView$ } from "#ui/db/orders/order-view.ts";
 import { pullCollections } from "#ui/db/replication/pull-collections.ts";
 import { returnsByOrder } from "#ui/db/returns/online-reads.ts";
@@ -22,14 +22,13 @@ export async function printOrderRequest(till: PrintingTill, request: PrintReques
   await pullCollections(till.database, FRESH_COLLECTIONS);
   const view = await waitForOrder(till, request);
   if (!view) return notPrinted("RECORD_NOT_FOUND", "The order did not reach this till in time.");
+  const reference = referenceForTickets(till.database, ticketsOf(view, request));
   // Not before the payments are here: their till sends the fiscal records separately, for the receipt's FBR block.
   await pullCollections(till.database, ["fiscal_invoices"]);
   const composed = await composeFor(till, view, request);
   if (!composed) return notPrinted("INTERNAL_ERROR", "The document could not be composed.");
   if ("ok" in composed) return composed;
-  const outcome = await sendJob(composed, false);
-  if (outcome.ok) forgetOldTickets(till.database, ticketsOf(view, request));
-  return outcome;
+  return sendJob({ ...composed, reference }, false);
 }
 
 function ticketsOf({ garments }: OrderView, { kind, orderDetailId = "" }: PrintRequest): readonly string[] {

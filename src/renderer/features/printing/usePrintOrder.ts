@@ -2,9 +2,8 @@ import { hasDesignerTicket } from "#shared/business/workshop/business-line-workf
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { appError } from "#shared/errors.ts";
-import { useBoot } from "#ui/boot/boot-value.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
-import { forgetOldTickets, noteOldTickets } from "#ui/db/orders/old-tickets.ts";
+import { referenceForTickets } from "#ui/db/orders/old-tickets.ts";
 import { type OrderView, readOrderView } from "#ui/db/orders/order-view.ts";
 import {
   draftContextFor,
@@ -16,7 +15,6 @@ import {
 } from "#ui/features/printing/paper-contexts.ts";
 import { printablePicture } from "#ui/features/printing/printable-picture.ts";
 import { usePrinter } from "#ui/features/printing/usePrinter.ts";
-import { usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
 import { composeTappeDesign, type DesignToPrint } from "#ui/papers/design-sheet.ts";
 import {
   composeCustomerReceipt,
@@ -31,8 +29,6 @@ export type OrderPrinter = ReturnType<typeof usePrintOrder>;
 /** Prints the papers of an order or a draft. Disable the controls while `printing` or `halted`, and show `failure`. */
 export function usePrintOrder(brand: Brand | undefined) {
   const { print, ...state } = usePrinter(brand);
-  const { database } = useBoot();
-  const isPreviewing = usePrintPreview();
   return {
     ...state,
 
@@ -41,15 +37,12 @@ export function usePrintOrder(brand: Brand | undefined) {
       print(async (till) => composeOrderBundle(await receiptContextFor(till, await viewOf(till, order)))),
     printReceipt: (view: OrderView) =>
       print(async (till) => composeCustomerReceipt(await receiptContextFor(till, view))),
-    async printTicket(order: OrderView | string, orderDetailId: string): Promise<boolean> {
-      // Forgotten first, so that a change that is saved during the printing asks again. Nobody tells what becomes of a preview.
-      const replaced = isPreviewing ? [] : forgetOldTickets(database, [orderDetailId]);
-      const isPrinted = await print(async (till) =>
-        composeGarmentTicket(await orderContextFor(till, await viewOf(till, order)), orderDetailId),
-      );
-      if (!isPrinted) noteOldTickets(database, replaced);
-      return isPrinted;
-    },
+    printTicket: (order: OrderView | string, orderDetailId: string) =>
+      print(async (till) => {
+        const reference = referenceForTickets(till.database, [orderDetailId]);
+        const ticket = composeGarmentTicket(await orderContextFor(till, await viewOf(till, order)), orderDetailId);
+        return ticket && { ...ticket, reference };
+      }),
     printPieceTags: (view: OrderView) => print(async (till) => composePieceTags(await orderContextFor(till, view))),
 
     printDraftBundle: (draft: DraftToPrint) =>

@@ -9,16 +9,18 @@ import { addDraftGarment, setEntry, setGarmentProfileSource } from "#ui/db/order
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
 import { delayWrites } from "#ui/db/testing/delayed-writes.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { setPrintPreview } from "#ui/features/printing/usePrintPreview.ts";
 import { AmendOrderScreen } from "#ui/screens/amend-order/AmendOrderScreen.tsx";
 import { buttonNamed, PERSON, pressButton, renderScreen, sessionOf, WORDS as t } from "#ui/screens/testing.tsx";
-import { standInForHost } from "#ui/testing/host.ts";
+import type { HostAnswers } from "#ui/testing/host.ts";
 
 type Counter = Awaited<ReturnType<typeof openTestCounter>>;
 
 /** Opens the form on a shirt that was sold with two metres of silk, for 400. Silk costs more now. */
-async function openShirt(prepare?: (counter: Counter, draftId: string, lineId: string) => Promise<void>) {
-  const counter = await openTestCounter();
+async function openShirt(
+  prepare?: (counter: Counter, draftId: string, lineId: string) => Promise<void>,
+  answers?: HostAnswers,
+) {
+  const counter = await openTestCounter(answers);
   const { database, context, stock, draftFor, take } = counter;
   const { brandId, storeId, deviceId } = context;
   await database.stores.upsert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
@@ -46,7 +48,7 @@ async function openShirt(prepare?: (counter: Counter, draftId: string, lineId: s
   const lengthBox = await vi.waitUntil(() =>
     document.querySelector<HTMLInputElement>("#garment-field-__cloth__ input[inputmode=decimal]"),
   );
-  return { database, orderId, lineId, card, lengthBox, pathname, goBack };
+  return { database, host: counter.host, orderId, lineId, card, lengthBox, pathname, goBack };
 }
 
 test("cloth keeps the price it was sold at, and only what is added costs today's", async () => {
@@ -79,37 +81,32 @@ test("cloth that was deleted from the catalogue can be shortened", async () => {
   expect((await database.order_details.get(lineId))?.cloth?.quantity).toBe(1.5);
 });
 
-test("a changed garment asks for a new work ticket until one is printed", async () => {
-  const { lengthBox } = await openShirt();
+test("a changed garment asks for a new work ticket until one is printed, also from a preview", async () => {
+  const jobs: PrintJob[] = [];
+  const { lengthBox, host } = await openShirt(undefined, { "print:document": ({ job }) => void jobs.push(job) });
   await pressButton(t.orderSaveGarment);
   await untilShown(t.orderGarmentSaved);
   expect(document.body.textContent).not.toContain(t.printTicketsOld);
 
-  typeInto(lengthBox, "1.5");
+  const openPreview = async () => {
+    const opened = jobs.length;
+    await pressButton(t.orderPrintTicket);
+    const { documents, reference = "" } = await vi.waitUntil(() => jobs[opened]);
+    return { reference, text: JSON.stringify(documents) };
+  };
+  typeInto(lengthBox, "1.25");
   await pressButton(t.orderSaveGarment);
   await untilShown(t.printTicketsOld);
-  const print = () =>
-    [...document.querySelectorAll("button")].find(({ textContent }) => textContent.startsWith(t.orderPrintTicket));
-  act(() => print()?.click());
-  await untilShown(t.orderPrintFailed);
+  const first = await openPreview();
+  typeInto(lengthBox, "1.5");
+  await pressButton(t.orderSaveGarment);
+  await vi.waitUntil(() => buttonNamed(t.orderSaveGarment)?.disabled === false);
+  const second = await openPreview();
+  expect([first.text, second.text]).toEqual([expect.stringContaining("1.25"), expect.stringContaining("1.5")]);
 
-  const jobs: PrintJob[] = [];
-  standInForHost({ "print:document": ({ job }) => void jobs.push(job) });
-  const pressPrint = async () => {
-    await vi.waitUntil(() => print()?.disabled === false);
-    act(() => print()?.click());
-  };
-  // It may be closed without printing.
-  act(() => setPrintPreview(() => true));
-  await pressPrint();
-  await vi.waitUntil(() => jobs.length === 1 && print()?.disabled === false);
+  act(() => host.push("print:printed", first));
   expect(document.body.textContent).toContain(t.printTicketsOld);
-
-  act(() => setPrintPreview(() => false));
-  await pressPrint();
-  const { documents } = await vi.waitUntil(() => jobs[1]);
-  expect(documents).toMatchObject([{ kind: "designer_ticket" }]);
-  expect(JSON.stringify(documents)).toContain("1.5");
+  act(() => host.push("print:printed", second));
   await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.printTicketsOld));
 });
 
