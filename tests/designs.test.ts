@@ -158,10 +158,10 @@ test("a strip that a design uses cannot be retired; another is renamed, retired 
   await cashier.use(card("702").getByRole("button", { name: t.tdRetire }));
   await card("702").getByRole("link", { name: "Lotus" }).waitFor();
   await cashier.use(cashier.button(`${t.tdEdit} 701`));
-  await cashier.enter(page.getByLabel(t.tdFieldCode, { exact: true }), "702", "Enter");
+  await cashier.enter(page.getByRole("textbox", { name: t.tdFieldCode, exact: true }), "702", "Enter");
   await card("701").getByText(t.tdErrDuplicate).waitFor();
   await shoot("library-refusals");
-  await cashier.enter(page.getByLabel(t.tdFieldCode, { exact: true }), "700", "Enter");
+  await cashier.enter(page.getByRole("textbox", { name: t.tdFieldCode, exact: true }), "700", "Enter");
   await cashier.use(card("700").getByRole("button", { name: t.tdRetire }));
   await card("700").waitFor({ state: "detached" });
   await cashier.use(cashier.button(t.tdShowRetired));

@@ -4,6 +4,7 @@ import { Label } from "#ui/components/Label.tsx";
 
 interface FieldProps {
   readonly label?: ReactNode;
+  /** The form cannot be sent without it. Marked everywhere but on the entrance screens, where nothing is optional. */
   readonly required?: boolean | undefined;
   readonly hint?: string | undefined;
   readonly error?: string | undefined;
@@ -134,7 +135,8 @@ const FieldDescription = (props: ComponentProps<"p">) => (
   <p data-slot="field-description" className="text-start text-xs text-muted-foreground" {...props} />
 );
 
-const RequiredMark = () => (
+/** For a label that is not a `Field`'s. */
+export const RequiredMark = () => (
   <span aria-hidden className="ms-0.75 text-destructive">
     *
   </span>

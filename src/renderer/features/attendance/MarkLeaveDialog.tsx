@@ -90,7 +90,7 @@ function Dates({ form, brand, today }: DatesProps) {
   const calendar = { ...brand, zone: useStoreZone(), disabled: form.isBusy };
   return (
     <div className="grid grid-cols-2 gap-x-field gap-y-tight">
-      <Field label={t.leaveFrom}>
+      <Field label={t.leaveFrom} required>
         <DatePicker {...calendar} label={t.leaveFrom} value={form.from} onChange={form.setFrom} bound="past" />
       </Field>
       <Field label={t.leaveTo} error={form.endsBeforeStart ? t.leaveErrRange : undefined}>
@@ -132,7 +132,7 @@ function Length({ form }: { readonly form: LeaveForm }) {
 function Type({ form }: { readonly form: LeaveForm }) {
   const t = useStrings();
   return (
-    <Field label={t.leaveType}>
+    <Field label={t.leaveType} required>
       <FormSelect
         value={form.type?.id ?? ""}
         onValueChange={form.setTypeId}
@@ -151,7 +151,7 @@ function Pay({ form }: { readonly form: LeaveForm }) {
   const { type, paid } = form;
   if (!type) return null;
   return (
-    <FieldGroup label={t.leavePay} hint={fill(t[PAY_HINTS[type.pay]], { type: type.name })}>
+    <FieldGroup label={t.leavePay} required hint={fill(t[PAY_HINTS[type.pay]], { type: type.name })}>
       <Segmented
         label={t.leavePay}
         value={paid === undefined ? "" : paid ? "paid" : "unpaid"}

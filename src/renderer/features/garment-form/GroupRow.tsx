@@ -5,6 +5,7 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
+import { RequiredMark } from "#ui/components/Field.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { garmentFieldAnchorId } from "#ui/features/garment-form/field-anchors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -43,11 +44,7 @@ export function GroupRow(props: GroupRowProps) {
           </span>
           <span className={cn("truncate font-title", blocking > 0 && "text-destructive")}>
             <bdi>{title}</bdi>
-            {required && (
-              <span aria-hidden className="ms-0.75 text-destructive">
-                *
-              </span>
-            )}
+            {required && <RequiredMark />}
           </span>
           {blocking > 0 && (
             <Badge variant="destructive">

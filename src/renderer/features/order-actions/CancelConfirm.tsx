@@ -111,7 +111,7 @@ export function CancelConfirm({ view: liveView, target: asked, actions, onCancel
             />
           )}
           <div>
-            <Field label={t.orderCancelReason}>
+            <Field label={t.orderCancelReason} required>
               <Textarea
                 autoFocus
                 rows={2}

@@ -51,7 +51,7 @@ export function ReasonBox({ label, value, onChange, suggestion, placeholder, dis
 
   return (
     <div>
-      <Field label={label}>
+      <Field label={label} required>
         <div className="relative grid">
           <Textarea
             ref={box}

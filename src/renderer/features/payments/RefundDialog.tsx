@@ -146,7 +146,7 @@ function Total({ view, brand, saving, form }: RefundPartProps) {
         {owed.amount > 0 && <Row label={t.orderOverpaid} value={<MoneyText money={owed} />} strong tone="warning" />}
       </Rows>
       <div className="grid gap-tight">
-        <Field label={label}>
+        <Field label={label} required>
           <MoneyInput
             autoFocus
             label={label}

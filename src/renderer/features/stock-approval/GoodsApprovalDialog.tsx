@@ -125,7 +125,7 @@ export function GoodsApprovalDialog({ line, onApprove, onClose }: GoodsApprovalD
       <p>{fillNodes(asksCredentials ? t.approvalBody : t.approvalSelfBody, { qty: here, name })}</p>
       {asksCredentials && (
         <div className="grid grid-cols-2 gap-field">
-          <Field label={t.username}>
+          <Field label={t.username} required>
             <Input
               dir="ltr"
               autoFocus
@@ -138,7 +138,7 @@ export function GoodsApprovalDialog({ line, onApprove, onClose }: GoodsApprovalD
               onChange={(event) => setUsername(event.currentTarget.value)}
             />
           </Field>
-          <Field label={t.password}>
+          <Field label={t.password} required>
             <Input
               ref={passwordBox}
               type="password"

@@ -142,7 +142,7 @@ const OUTCOMES = [
 function Outcomes({ model: { choice, setChoice, may } }: ModelProps) {
   const t = useStrings();
   return (
-    <FieldGroup label={t.trialAskOutcome}>
+    <FieldGroup label={t.trialAskOutcome} required>
       <RadioGroup
         aria-label={t.trialAskOutcome}
         value={choice ?? ""}

@@ -13,7 +13,7 @@ interface WorkNoteFieldProps {
 
 /** Takes what `WorkNotes` shows. */
 export const WorkNoteField = ({ label, hint, value, onValueChange, ...props }: WorkNoteFieldProps) => (
-  <Field label={label} hint={hint}>
+  <Field label={label} hint={hint} required>
     <Textarea
       {...props}
       rows={2}

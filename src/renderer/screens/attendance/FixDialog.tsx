@@ -79,7 +79,7 @@ export function FixDialog({ row, target, manager: { context, clock }, onClose }:
         <KnownDay target={target} date={target.date} clock={clock} />
       ) : (
         <div className="grid grid-cols-[1fr_auto] items-start gap-field">
-          <Field label={t.clockFixDay}>
+          <Field label={t.clockFixDay} required>
             <DatePicker {...clock} label={t.clockFixDay} value={date} onChange={setDate} bound="past" />
           </Field>
           <FieldGroup label={t.clockFixKind}>
@@ -93,7 +93,7 @@ export function FixDialog({ row, target, manager: { context, clock }, onClose }:
           </FieldGroup>
         </div>
       )}
-      <Field label={t.clockFixTime}>
+      <Field label={t.clockFixTime} required>
         <TimeInput
           clock={clockFor(clock.countryCode)}
           autoFocus
@@ -102,7 +102,7 @@ export function FixDialog({ row, target, manager: { context, clock }, onClose }:
           aria-invalid={isTimeBad}
         />
       </Field>
-      <Field label={t.clockFixReason}>
+      <Field label={t.clockFixReason} required>
         <Textarea
           rows={2}
           maxLength={MAX_REASON_LENGTH}

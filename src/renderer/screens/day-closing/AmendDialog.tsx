@@ -76,6 +76,7 @@ export function AmendDialog(props: AmendDialogProps) {
         <Row label={t.dayClosingAsFiled} value={asFiled} />
       </Rows>
       <CashField
+        required
         label={t.dayClosingCountedCash}
         currencyCode={currencyCode}
         value={countedCash}

@@ -62,10 +62,12 @@ function moveOnEnter(event: KeyboardEvent<HTMLFormElement>) {
   controls[at + 1]?.focus();
 }
 
-export function CashField({ hint, ...input }: MoneyInputProps & { readonly hint?: string }) {
+type CashFieldProps = MoneyInputProps & { readonly hint?: string; readonly required?: true };
+
+export function CashField({ hint, required, ...input }: CashFieldProps) {
   const label = `${input.label} (${SUPPORTED_CURRENCIES[input.currencyCode].symbol})`;
   return (
-    <Field label={label} hint={hint}>
+    <Field label={label} hint={hint} required={required}>
       <MoneyInput {...input} label={label} />
     </Field>
   );

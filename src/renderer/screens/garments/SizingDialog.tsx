@@ -118,6 +118,7 @@ function GroupFields({ group, fields, model }: SizingGroup & { readonly model: S
           <Field
             key={field.id}
             label={labelOf(field)}
+            required={field.numberRequired}
             reserveLabel={fields.some(labelOf)}
             hint={field.hint}
             error={model.errorOf(field.id)}

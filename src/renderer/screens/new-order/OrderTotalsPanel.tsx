@@ -5,6 +5,7 @@ import X from "lucide-react/icons/x";
 import { useId, useState } from "react";
 import { countryOffers } from "#shared/constants/countries.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { RequiredMark } from "#ui/components/Field.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -130,9 +131,7 @@ function BusinessLineField({ model: { brand, order, editor, writer, saving } }: 
     <div className="grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-near text-muted-foreground">
       <label htmlFor={LINE_SELECT_ID} className="text-xs font-label">
         {t.orderBusinessLine}
-        <span aria-hidden className="ms-0.75 text-destructive">
-          *
-        </span>
+        <RequiredMark />
       </label>
       <FormSelect
         id={LINE_SELECT_ID}

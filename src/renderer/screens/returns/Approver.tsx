@@ -61,7 +61,7 @@ export function ApproverFields({ form, usernameLabel, disabled }: ApproverFields
   const common = { autoComplete: "off", disabled, "aria-invalid": form.miss !== undefined };
   return (
     <div className="grid grid-cols-2 gap-field">
-      <Field label={usernameLabel}>
+      <Field label={usernameLabel} required>
         <Input
           {...common}
           dir="ltr"
@@ -72,7 +72,7 @@ export function ApproverFields({ form, usernameLabel, disabled }: ApproverFields
           onValueChange={form.setUsername}
         />
       </Field>
-      <Field label={t.urPassword}>
+      <Field label={t.urPassword} required>
         <Input {...common} ref={passwordBox} type="password" value={form.password} onValueChange={form.setPassword} />
       </Field>
     </div>

@@ -49,7 +49,7 @@ export function DetailsForm({ details, disabled, onChange }: DetailsFormProps) {
         />
         {unitText(piece.product.unit, t)}
       </div>
-      <Field label={priceLabel} error={priceError}>
+      <Field label={priceLabel} required error={priceError}>
         <div className="w-60">
           <MoneyInput
             autoFocus
@@ -85,6 +85,7 @@ export function DetailsForm({ details, disabled, onChange }: DetailsFormProps) {
       </div>
       <Field
         label={details.reason === "other" ? t.retOtherNote : t.urNote}
+        required={details.reason === "other"}
         error={needsNote(details) ? t.retNeedNote : undefined}
       >
         <Input

@@ -34,7 +34,7 @@ export function LatePanel({ cart }: { readonly cart: Cart }) {
             <p key={warning}>{warning}</p>
           ))}
         </div>
-        <Field label={t.retOverrideLabel} hint={t.retOverrideHint}>
+        <Field label={t.retOverrideLabel} required hint={t.retOverrideHint}>
           <Input
             placeholder={t.retOverridePh}
             maxLength={MAX_STOCK_NOTE_LENGTH}

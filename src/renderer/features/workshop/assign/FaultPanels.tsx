@@ -43,7 +43,7 @@ export function RedoReasonFields({ makerName, form, onChange, disabled }: FormPr
         ))}
       </RadioGroup>
       {form.reason === "other" && (
-        <Field label={t.faultNoteLabel}>
+        <Field label={t.faultNoteLabel} required>
           <Textarea
             rows={2}
             maxLength={MAX_REDO_NOTE_LENGTH}

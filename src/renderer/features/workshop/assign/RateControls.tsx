@@ -188,7 +188,7 @@ const PERCENT = { decimals: 2, max: 100 };
 function PercentField({ garments, isLocked, form, onChange }: RateControlsProps) {
   const t = useStrings();
   return (
-    <Field label={garments.length > 1 ? t.designOneOffPercentLabelBatch : t.designOneOffPercentLabel}>
+    <Field label={garments.length > 1 ? t.designOneOffPercentLabelBatch : t.designOneOffPercentLabel} required>
       <NumberEntryInput
         autoFocus
         unit="%"
@@ -208,7 +208,7 @@ function AmountField({ label: template, garment = "", ...box }: MoneyInputProps 
     currency: SUPPORTED_CURRENCIES[box.currencyCode].symbol,
   });
   return (
-    <Field label={label}>
+    <Field label={label} required>
       <MoneyInput label={label} {...box} />
     </Field>
   );

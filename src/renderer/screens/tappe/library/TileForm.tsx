@@ -44,7 +44,7 @@ export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileF
         onInput={typing.onInput}
         onKeyDown={({ key }) => key === "Escape" && leave(onCancel)}
       >
-        <Field label={t.tdFieldCode}>
+        <Field label={t.tdFieldCode} required>
           <Input
             autoFocus
             value={code}
@@ -52,7 +52,7 @@ export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileF
             onValueChange={(text) => type({ code: text })}
           />
         </Field>
-        <Field label={t.tdFieldName}>
+        <Field label={t.tdFieldName} required>
           <Input value={name} maxLength={MAX_TAPPE_NAME_LENGTH} onValueChange={(text) => type({ name: text })} />
         </Field>
         <Field label={t.tdFieldLibrary} hint={t.tdLibraryHint}>
