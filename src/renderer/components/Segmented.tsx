@@ -1,5 +1,6 @@
 import { useId } from "react";
 import { cn } from "#ui/components/cn.ts";
+import { SHOWS_SCAN_BOX } from "#ui/components/scans.ts";
 import { ToggleGroup, ToggleGroupItem } from "#ui/components/ToggleGroup.tsx";
 
 interface SegmentedOption<Value extends string> {
@@ -7,6 +8,8 @@ interface SegmentedOption<Value extends string> {
   readonly label: string;
   /** The option's colour while it is chosen. */
   readonly tone?: keyof typeof TONES | undefined;
+  /** Whether choosing it brings the page's scan box back. */
+  readonly showsScanBox?: boolean;
 }
 
 interface SegmentedProps<Value extends string> {
@@ -54,6 +57,7 @@ export function Segmented<Value extends string>({
           <ToggleGroupItem
             key={option.value}
             value={option.value}
+            {...(option.showsScanBox && SHOWS_SCAN_BOX)}
             className={cn(
               "h-full px-3.5 font-label text-muted-foreground hover:bg-transparent hover:text-foreground after:-inset-y-1",
               "aria-pressed:shadow-raised aria-pressed:ring aria-pressed:ring-input",

@@ -8,6 +8,7 @@ import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { SCAN_BOX } from "#ui/components/scans.ts";
 import { pressKeys, renderComponent, typeInto } from "#ui/components/testing.tsx";
+import { useUnusedScans } from "#ui/shortcuts/unused-scans.ts";
 import { useScannerKeys } from "#ui/shortcuts/useScannerKeys.ts";
 
 const BARCODE = "6260000000019";
@@ -66,8 +67,9 @@ function Fields({ hasScanBox, scan, enter }: PageProps) {
   );
 }
 
-function ScannerKeys() {
+function ScannerKeys({ sayUnused = () => {} }: { readonly sayUnused?: (code: string) => void }) {
   useScannerKeys();
+  useUnusedScans(sayUnused);
   return null;
 }
 
@@ -84,7 +86,7 @@ async function pressIn(
   const page = { scan, enter, hasScanBox: where !== "page without a scan box" };
   const { rerender } = renderComponent(
     <>
-      <ScannerKeys />
+      <ScannerKeys sayUnused={(code) => enter(`${code} is unused`)} />
       <Fields {...page} />
       <Dialog open={where === "dialog"}>
         <CappedDialogContent>
@@ -117,21 +119,23 @@ test.each(Object.keys(PLACES) as Place[])(
   },
 );
 
-test.each<[Place, string, string[]]>([
-  ["another search", `Sara${BARCODE}`, ["the form"]],
-  ["a quantity", "5", []],
-  ["a size in inches", "12\u00A01/2", []],
-  ["a note", "a gift", []],
-  ["a long note", `a gift${BARCODE}`, []],
-  ["a password", BARCODE, ["the form"]],
-  ["a button", "", []],
-  ["a closed list", "", []],
+const IS_UNUSED = `${BARCODE} is unused`;
+
+test.each<[Place, string, string]>([
+  ["another search", `Sara${BARCODE}`, "the form"],
+  ["a quantity", "5", IS_UNUSED],
+  ["a size in inches", "12\u00A01/2", IS_UNUSED],
+  ["a note", "a gift", IS_UNUSED],
+  ["a long note", `a gift${BARCODE}`, IS_UNUSED],
+  ["a password", BARCODE, "the form"],
+  ["a button", "", IS_UNUSED],
+  ["a closed list", "", IS_UNUSED],
 ])(
-  "without a scan box in reach, a code scanned in %s neither changes a number nor presses anything",
+  "without a scan box in reach, a code scanned in %s neither changes a number nor presses anything, and is told of if it is lost",
   async (...cell) => {
     const [place, left, done] = cell;
     for (const where of ["page without a scan box", "dialog"] as const) {
-      expect(await pressIn(place, BARCODE, where)).toEqual([[], left, done]);
+      expect(await pressIn(place, BARCODE, where)).toEqual([[], left, [done]]);
     }
   },
 );

@@ -1,8 +1,14 @@
 import { useEffect } from "react";
+import { flushSync } from "react-dom";
+import { toast } from "sonner";
 import { formatOrderNumber, parseOrderNumber } from "#shared/business/orders/order-number.ts";
+import { MINUTE_MS } from "#shared/constants/durations.ts";
 import { ean13Of, isValidEan13 } from "#shared/utils/codes.ts";
 import { openModal } from "#ui/components/modals.tsx";
 import { typesText } from "#ui/components/scans.ts";
+import { sayUnused, useUnusedScans } from "#ui/shortcuts/unused-scans.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 /** Scanners can be set to pause for almost this long between two keys. Nobody types a whole code that fast. */
 const SCANNER_PAUSE_MS = 100;
@@ -12,6 +18,8 @@ const NEW_TEXT_PAUSE_MS = 500;
 
 /** Brings what is scanned to the scan box, wherever the cursor stands: README.md has the table. */
 export function useScannerKeys(): void {
+  const t = useStrings();
+  useUnusedScans((code) => void toast.warning(fill(t.scanUnused, { code }), { duration: MINUTE_MS }));
   useEffect(() => {
     const listening = new AbortController();
     /** The keys since the last pause, and the field that they went into with the text that it had before them. */
@@ -58,26 +66,31 @@ export function useScannerKeys(): void {
 
 function endScan(event: KeyboardEvent, code: string, textBefore: string): void {
   const target = targetOf(event);
-  const box = scanBox();
-  if (box && target === box) {
+  const shownBox = scanBox();
+  if (shownBox && target === shownBox) {
     // The scan may stand behind an earlier search.
-    setText(box, code);
+    setText(shownBox, code);
     return;
   }
+  const opener = shownBox ? null : scanBoxOpener();
+  const hasBox = shownBox !== null || opener !== null;
   const isTyped = isField(target);
-  if (!box && isTyped && target.matches(USES_CODES)) return;
+  if (!hasBox && isTyped && target.matches(USES_CODES)) return;
   event.stopPropagation();
-  if (isTyped && (box || target instanceof HTMLInputElement)) {
+  if (isTyped && (hasBox || target instanceof HTMLInputElement)) {
     setText(target, textBefore);
     target.select();
   }
   // An open list would stay open.
-  if (box && target instanceof Element && target.closest(OPEN_LISTS)) {
+  if (hasBox && target instanceof Element && target.closest(OPEN_LISTS)) {
     target.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
   }
+  if (opener) flushSync(() => opener.click());
+  const box = scanBox();
   box?.focus();
   if (!box || document.activeElement !== box) {
     event.preventDefault();
+    sayUnused(code);
     return;
   }
   setText(box, code);
@@ -93,16 +106,18 @@ function endScan(event: KeyboardEvent, code: string, textBefore: string): void {
  */
 function typeIntoScanBox(event: KeyboardEvent): void {
   const focused = document.activeElement;
-  const box = typesText(event) ? scanBox() : undefined;
+  const box = typesText(event) ? scanBox() : null;
   const user = focused?.closest(TAKES_TEXT);
   if (!box || focused === box || (user && !user.contains(box))) return;
   box.focus();
   box.select();
 }
 
-/** That of the open dialog, if there is one, and otherwise that of the page. */
-const scanBox = (): HTMLInputElement | undefined =>
-  (openModal() ?? document).querySelector<HTMLInputElement>("[data-scan-box]:not(:disabled)") ?? undefined;
+const scanBox = () => reach().querySelector<HTMLInputElement>("[data-scan-box]:not(:disabled)");
+const scanBoxOpener = () => reach().querySelector<HTMLElement>("[data-shows-scan-box]:not(:disabled)");
+
+/** The open dialog, if there is one, and otherwise the page. */
+const reach = () => openModal() ?? document;
 
 /** Controls that use typed characters themselves. */
 const TAKES_TEXT = "input, textarea, [role=listbox], [role=menu], [role=dialog]";

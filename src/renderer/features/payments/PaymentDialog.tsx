@@ -25,6 +25,7 @@ import { PaymentBill, type PaymentSummary } from "#ui/features/payments/PaymentB
 import { confirmLabel } from "#ui/features/payments/tender-rows.ts";
 import { Tenders } from "#ui/features/payments/Tenders.tsx";
 import { type PaymentFormInputs, type PaymentFormModel, usePaymentForm } from "#ui/features/payments/usePaymentForm.ts";
+import { useUnusedScans } from "#ui/shortcuts/unused-scans.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
@@ -169,6 +170,8 @@ function PaymentMessages(props: PaymentDialogProps & { readonly form: PaymentFor
   const isOpen = open && !saving;
   // By a new price, or by a payment at another till. What was saved here is listed below.
   const hasDueChanged = isOpen && !state.partial && balanceDue !== dueAtFirst;
+  const [scanned, setScanned] = useState<readonly string[]>([]);
+  useUnusedScans((code) => setScanned((earlier) => [...earlier, code]), isOpen);
   return (
     <>
       {isOpen && figures.isAmountMissing && <Message tone="warning">{t.paymentNeedsAmount}</Message>}
@@ -180,6 +183,7 @@ function PaymentMessages(props: PaymentDialogProps & { readonly form: PaymentFor
           {fill(t.paymentDueChanged, { before: amount(dueAtFirst), now: amount(balanceDue) })}
         </Message>
       )}
+      {scanned.length > 0 && <Message tone="warning">{fill(t.paymentScanned, { codes: scanned.join(" · ") })}</Message>}
       {state.partial && <PartialSaveNotice partial={state.partial} currencyCode={currencyCode} />}
       {props.isRevoked && <Message tone="destructive">{t.syncDeviceRevoked}</Message>}
       {props.warning && <Message tone="warning">{props.warning}</Message>}

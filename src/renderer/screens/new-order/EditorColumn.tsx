@@ -34,7 +34,7 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
             <Segmented
               label={t.goodsModeLabel}
               options={[
-                { value: "goods", label: t.goodsModeGoods },
+                { value: "goods", label: t.goodsModeGoods, showsScanBox: true },
                 { value: "other", label: t.goodsModeOther },
               ]}
               value={editor.mode}

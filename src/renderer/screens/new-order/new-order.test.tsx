@@ -56,6 +56,18 @@ test("no scan is lost while the store is slow, and F10 checks the order with all
   ]);
 });
 
+test("goods that are scanned while the order shows its other items are added, wherever the cursor is", async () => {
+  const { click, container, stored } = await openScreen("retail");
+  const belts = async () => (await stored()).garments.map(({ goods }) => goods?.quantity);
+  for (const [at, find] of [`#${CUSTOMER_BOX_ID}`, "button[aria-pressed]"].entries()) {
+    await click(WORDS.goodsModeOther);
+    container.querySelector<HTMLElement>(find)?.focus();
+    pressKeys(BARCODES.belt);
+    await vi.waitFor(async () => expect(await belts()).toEqual([at + 1]));
+  }
+  expect(container.querySelector<HTMLInputElement>(`#${CUSTOMER_BOX_ID}`)?.value).toBe("");
+});
+
 test("scans wait until the products are loaded, also while another screen is open, and F10 waits for them", async () => {
   const screen = await openScreen("retail", {}, undefined, true);
   const { database, loadGoods, draftId, scan, press, click, reopen, stored } = screen;

@@ -2,7 +2,7 @@ import { act } from "react";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { money } from "#shared/utils/money.ts";
-import { typeInto, untilShown } from "#ui/components/testing.tsx";
+import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { retireCustomer } from "#ui/db/customers/update-customer.ts";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
@@ -76,6 +76,15 @@ test("when a price rises while the customer pays, the till's own amount follows,
   await untilShown(fill(WORDS.paymentDueChanged, { before, now }));
   await confirm();
   await vi.waitFor(async () => expect([(await orders())[0]?.paymentStatus, await paid()]).toEqual(["paid", [450]]));
+});
+
+test("goods that are scanned while the customer pays are said not to be on the order", async () => {
+  const { stored } = await openPayment();
+  await vi.waitUntil(() => dialog()?.contains(document.activeElement));
+  pressKeys(BARCODES.cap);
+  pressKeys(BARCODES.belt);
+  await untilShown(fill(WORDS.paymentScanned, { codes: `${BARCODES.cap} · ${BARCODES.belt}` }));
+  expect((await stored()).garments.map(({ goods }) => goods?.quantity)).toEqual([1, 1]);
 });
 
 test("an order that costs nothing is not called unpaid, and is taken with the next Enter", async () => {

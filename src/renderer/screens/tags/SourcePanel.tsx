@@ -32,7 +32,7 @@ export function SourcePanel(model: TagsModel) {
         onChange={model.setSource}
         options={[
           { value: "delivery", label: t.tagsFromDelivery },
-          { value: "search", label: t.tagsSearchProducts },
+          { value: "search", label: t.tagsSearchProducts, showsScanBox: true },
         ]}
       />
       {model.source === "delivery" ? <Deliveries {...model} /> : <VariantSearch {...model} />}

@@ -26,6 +26,9 @@ const en = {
   stepperDecrease: "One less",
   stepperIncrease: "One more",
 
+  // What is scanned where nothing uses it
+  scanUnused: "Scanned, but not used: {code}",
+
   // Keyboard shortcuts
   shortcutsTitle: "Keyboard shortcuts",
   shortcutsNote: "These keys work on this page.",
@@ -58,6 +61,8 @@ const fa: Translated<typeof en> = {
   stepperDecrease: "یکی کمتر",
   stepperIncrease: "یکی بیشتر",
 
+  scanUnused: "اسکن شد، ولی استفاده نشد: {code}",
+
   shortcutsTitle: "میان‌برهای صفحه‌کلید",
   shortcutsNote: "این کلیدها در همین صفحه کار می‌کنند.",
   shortcutsKeyFinishReturn: "ثبت مرجوعی",
@@ -88,6 +93,8 @@ const ur: Translated<typeof en> = {
 
   stepperDecrease: "کم کریں",
   stepperIncrease: "بڑھائیں",
+
+  scanUnused: "اسکین ہوا، مگر استعمال نہیں ہوا: {code}",
 
   shortcutsTitle: "کی بورڈ شارٹ کٹ",
   shortcutsNote: "یہ کلیدیں اسی صفحے پر کام کرتی ہیں۔",
