@@ -16,6 +16,8 @@ import { findLayoutFaults, paintIn, scrollBack, scrollOn, SMALL_WINDOWS, waitUnt
 
 const SHOP = new RegExp(process.env["SHOTS_SHOP"] ?? "");
 const SCENE = new RegExp(process.env["SHOTS_SCENE"] ?? "");
+/** A shop has about a hundred scenes, and takes some minutes. */
+const SCENES_PER_REPORT = 10;
 /** Pictures of what lies below the window's edge, for each scene. */
 const MAX_SCROLLS = 2;
 
@@ -24,11 +26,19 @@ const SHOPS = (["small", "empty"] as const)
   .flatMap((size) => (["IR", "PK", "US", "AE"] as const).map((country) => ({ country, size })))
   .filter(({ country, size }) => SHOP.test(`${country}-${size}`));
 
+const LANGUAGES = ["fa", "ur", "en"] as const;
+const languagesOf = (scenes: string) => LANGUAGES.filter((language) => SHOP.test(`${scenes}-${language}`));
+const TROUBLE = languagesOf("trouble");
+const RARE = languagesOf("rare");
+
+const shopCount = SHOPS.length + TROUBLE.length + RARE.length;
+let finishedShops = 0;
+
 test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect, onTestFinished }) => {
   const till = await startTill({ country, size });
   onTestFinished(() => till.stop());
   callForTrials(till.office.archive);
-  const shots = new ShotCollection(till);
+  const shots = new ShotCollection(till, `${country}-${size}`);
 
   await till.page.getByRole("textbox").fill(till.office.pairingCodes[0]?.code ?? "");
   await shots.add("pairing");
@@ -44,39 +54,31 @@ test.concurrent.for(SHOPS)("$country, $size", async ({ country, size }, { expect
   const designScenes = archive.all("tappe_sets").length > 0 ? DESIGN_SCENES : [];
   if (size !== "empty") scenes.push(...dialogScenes(records), ...laterScenes(records), ...designScenes, cashierScene());
   await shots.addAll(scenes, cashier);
-  shots.save(`${country}-${size}`);
+  shots.save();
   expect(till.pageErrors).toEqual([]);
 });
 
-const LANGUAGES = ["fa", "ur", "en"] as const;
+test.for(TROUBLE)("trouble, %s", async (languageCode, { expect, onTestFinished }) => {
+  await startFiscalProgramForTest();
+  const till = await startTill({ country: "PK" });
+  onTestFinished(() => till.stop());
+  // The second branch is the one that reports to the FBR.
+  const cashier = await signInReading(till, "brand_admin", languageCode, 1);
+  const shots = new ShotCollection(till, `trouble-${languageCode}`);
+  await shots.addAll(troubleScenes(), cashier);
+  shots.save();
+  expect(till.pageErrors).toEqual([]);
+});
 
-test.for(LANGUAGES.filter((language) => SHOP.test(`trouble-${language}`)))(
-  "trouble, %s",
-  async (languageCode, { expect, onTestFinished }) => {
-    await startFiscalProgramForTest();
-    const till = await startTill({ country: "PK" });
-    onTestFinished(() => till.stop());
-    // The second branch is the one that reports to the FBR.
-    const cashier = await signInReading(till, "brand_admin", languageCode, 1);
-    const shots = new ShotCollection(till);
-    await shots.addAll(troubleScenes(), cashier);
-    shots.save(`trouble-${languageCode}`);
-    expect(till.pageErrors).toEqual([]);
-  },
-);
-
-test.concurrent.for(LANGUAGES.filter((language) => SHOP.test(`rare-${language}`)))(
-  "rare, %s",
-  async (languageCode, { expect, onTestFinished }) => {
-    const till = await startTill({ country: "PK" });
-    onTestFinished(() => till.stop());
-    const cashier = await signInReading(till, "store_manager", languageCode, 0);
-    const shots = new ShotCollection(till);
-    await shots.addAll(rareScenes(), cashier);
-    shots.save(`rare-${languageCode}`);
-    expect(till.pageErrors).toEqual([]);
-  },
-);
+test.concurrent.for(RARE)("rare, %s", async (languageCode, { expect, onTestFinished }) => {
+  const till = await startTill({ country: "PK" });
+  onTestFinished(() => till.stop());
+  const cashier = await signInReading(till, "store_manager", languageCode, 0);
+  const shots = new ShotCollection(till, `rare-${languageCode}`);
+  await shots.addAll(rareScenes(), cashier);
+  shots.save();
+  expect(till.pageErrors).toEqual([]);
+});
 
 /** Everybody reads this language from now on. */
 function signInReading(till: RunningTill, role: string, languageCode: LanguageCode, branch: number): Promise<Cashier> {
@@ -88,16 +90,20 @@ function signInReading(till: RunningTill, role: string, languageCode: LanguageCo
 /** The pictures of one shop, and what was measured in them. */
 class ShotCollection {
   readonly #till: RunningTill;
+  readonly #shop: string;
   readonly #folder = mkdtempSync(join(tmpdir(), "shots-"));
   readonly #pictures = new Map<string, string[]>();
   readonly #findings: string[] = [];
 
-  constructor(till: RunningTill) {
+  constructor(till: RunningTill, shop: string) {
     this.#till = till;
+    this.#shop = shop;
   }
 
   async addAll(scenes: readonly Scene[], cashier: Cashier): Promise<void> {
-    for (const scene of scenes.filter(({ name }) => SCENE.test(name))) {
+    const wanted = scenes.filter(({ name }) => SCENE.test(name));
+    for (const [at, scene] of wanted.entries()) {
+      if (at % SCENES_PER_REPORT === 0) console.log(`${this.#shop}: ${at} of ${wanted.length} scenes`);
       try {
         await show(scene, cashier);
         await this.add(scene.name);
@@ -137,12 +143,13 @@ class ShotCollection {
     this.#findings.push(`${scene}: ${finding}\n`);
   }
 
-  save(shop: string): void {
-    const title = join("screens", shop);
+  save(): void {
+    const title = join("screens", this.#shop);
     saveContactSheet(title, this.#pictures);
     writeFileSync(join(ARTEFACTS, title, "findings.txt"), this.#findings.join(""));
     rmSync(this.#folder, { recursive: true });
-    console.log(`${join(ARTEFACTS, title, "index.html")}: ${this.#pictures.size} scenes\n${this.#findings.join("")}`);
+    const progress = `${++finishedShops} of ${shopCount} shops`;
+    console.log(`${progress}: ${join(ARTEFACTS, title, "index.html")}\n${this.#findings.join("")}`);
   }
 
   async #shoot(scene: string): Promise<void> {
