@@ -40,6 +40,9 @@ test("a size is read as a Persian hand writes it, and one that cannot be read ch
   expect([await field("jeegWidth").inputValue(), await panel("[role=alert]").count()]).toEqual(["412.5", 0]);
   await field("jeegWidth").press("ArrowUp");
   expect(await param("jeegWidth")).toBe(413.5);
+  await panel('[data-param="jeegWidth"] label').click();
+  await builder.page.keyboard.type("400\n");
+  expect(await param("jeegWidth")).toBe(400);
 });
 
 test("the wheel scrolls past a field that has the focus, and leaves its size alone", async () => {

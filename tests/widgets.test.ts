@@ -99,6 +99,46 @@ it("keeps the caret in a measurement when a digit is folded", async () => {
   expect([await caret(), await value()]).toEqual(["10|2 3/8", "102.375"]);
 });
 
+it("replaces the number in a box that gets the focus, until a second click sets the caret", async () => {
+  await open("boxes", "en");
+  for (const name of ["money-IRT", "entry-fraction", "stepper-2"]) {
+    const box = page.locator(`[data-sample=${name}] input`).first();
+    await box.focus();
+    await press("7", "Tab");
+    await box.click();
+    await press("8", "9", "Tab");
+    await box.click({ position: { x: 3, y: 10 } });
+    await press("6", "5");
+    await box.click();
+    await press("Home", "4");
+    expect([name, await box.inputValue()]).toEqual([name, "465"]);
+  }
+});
+
+it("takes each digit once from an input method that composes them", async () => {
+  await open("boxes");
+  const method = await page.context().newCDPSession(page);
+  const compose = async (text: string) => {
+    for (let end = 1; end <= text.length; end++)
+      await method.send("Input.imeSetComposition", {
+        text: text.slice(0, end),
+        selectionStart: end,
+        selectionEnd: end,
+      });
+    await method.send("Input.insertText", { text });
+  };
+  for (const [name, expected] of [
+    ["money-IRT", "12,34|5"],
+    ["entry-fraction", "1234|5"],
+  ] as const) {
+    await page.locator(`[data-sample=${name}] input`).first().focus();
+    await compose("۱۲۵");
+    await press("ArrowLeft");
+    await compose("34");
+    expect([name, await caret()]).toEqual([name, expected]);
+  }
+});
+
 it("walks over the days in the reading direction and into the next month", async () => {
   await page.clock.setFixedTime(new Date("2026-12-26T08:00:00Z"));
   const day = () => page.evaluate<string>("document.activeElement.dataset.day");

@@ -109,3 +109,14 @@ it.each(["PKR", "USD"] as const)("typing replaces an amount in %s that arrives a
   rerender(field(5));
   expect(selected()).toBe("");
 });
+
+it("goes on with a half-typed amount after a look at another window", () => {
+  const { container } = renderComponent(<Form fields={["cash"]} />);
+  const box = boxOf(container, "cash");
+  act(() => box.focus());
+  typeInto(box, "45.");
+  // The box keeps the focus in its own document.
+  for (const type of ["focusout", "focusin"])
+    act(() => void box.dispatchEvent(new FocusEvent(type, { bubbles: true })));
+  expect([box.value, box.selectionStart]).toEqual(["45.", 3]);
+});

@@ -29,7 +29,6 @@ export function MoneyInput({
     write: (value) => (isWhole ? formatNumber(value) : minorUnitsAsDecimalText(value, decimalPlaces)),
     explain: (reason) => moneyRefusalText(reason, decimalPlaces, t),
     groupsDigits: isWhole,
-    selectsText: autoFocus,
   });
   return (
     <div className="grid w-full gap-tight">

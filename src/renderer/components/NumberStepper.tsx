@@ -53,7 +53,6 @@ export function NumberStepper({
     write: String,
     explain: (reason) => numberRefusalText(reason, { example: "2.5", ...limits }, t),
     isRequired: true,
-    selectsText: true,
   });
 
   // While a button is held, each step builds on the previous one, even if that has not rendered yet.
@@ -80,9 +79,6 @@ export function NumberStepper({
     step(event.key === "ArrowUp" ? 1 : -1);
   }
 
-  // The click that focuses the input selects its text; the mouse-up must not replace that with a caret.
-  const isEntering = useRef(false);
-
   return (
     <div className="grid w-fit gap-tight">
       <InputGroup dir="ltr" className="h-target w-fit min-w-max">
@@ -96,13 +92,6 @@ export function NumberStepper({
           className="order-2 w-12 flex-none rounded-none border-x border-border px-0 text-center! text-base! font-title"
           {...box.inputProps}
           onKeyDown={stepByKey}
-          onPointerDown={(event) => {
-            isEntering.current = document.activeElement !== event.currentTarget;
-          }}
-          onMouseUp={(event) => {
-            if (isEntering.current) event.preventDefault();
-            isEntering.current = false;
-          }}
         />
         <HoldButton
           className="order-1 size-target rounded-control"

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useReducer, useRef } from "react";
+import { type FocusEvent, type MouseEvent, type PointerEvent, useLayoutEffect, useReducer, useRef } from "react";
 
 /**
  * When an input's text is rewritten during typing, the browser moves the caret to the end. Call the returned function
@@ -21,20 +21,40 @@ export function useCaret(): (box: HTMLInputElement, position: number) => void {
 }
 
 /**
- * For an input that opens with its text selected, so that typing replaces it. When the form changes the text afterwards,
- * as a late read does, the new text is selected too, until somebody types or leaves.
+ * The handlers of an input whose text is selected as it gets the focus, so that typing replaces it. A second click sets
+ * the caret. When the form changes the text afterwards, as a late read does, the new text is selected too, until somebody
+ * types or leaves.
  */
 export function useSelectedText() {
   const selected = useRef<{ readonly box: HTMLInputElement; readonly text: string } | null>(null);
+  /** Where the press began that gives the input the focus. */
+  const pressedAt = useRef<number>(undefined);
   const select = (box: HTMLInputElement) => {
     selected.current = { box, text: box.value };
     box.select();
   };
   const release = () => {
     selected.current = null;
+    pressedAt.current = undefined;
   };
   useLayoutEffect(() => {
     if (selected.current && selected.current.box.value !== selected.current.text) select(selected.current.box);
   });
-  return { select, release };
+  const handlers = {
+    onPointerDown: ({ currentTarget, clientX }: PointerEvent) => {
+      pressedAt.current = currentTarget === document.activeElement ? undefined : clientX;
+    },
+    onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
+      if (pressedAt.current === undefined) select(currentTarget);
+    },
+    onMouseUp: (event: MouseEvent<HTMLInputElement>) => {
+      // Unless the pointer was drawn over a part to mark it.
+      if (Math.abs(event.clientX - (pressedAt.current ?? Infinity)) < 4) {
+        event.preventDefault();
+        select(event.currentTarget);
+      }
+      pressedAt.current = undefined;
+    },
+  };
+  return { release, handlers };
 }

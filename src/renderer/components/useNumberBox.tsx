@@ -1,5 +1,6 @@
 import {
   type ChangeEvent,
+  type CompositionEvent,
   type FocusEvent,
   type KeyboardEvent,
   useContext,
@@ -31,23 +32,25 @@ interface NumberBox {
   readonly groupsDigits?: boolean;
   /** For a number that is never absent: until the text is one, the number from before the typing counts. */
   readonly isRequired?: boolean;
-  /** Typing replaces the number that stands in the box when it gets the focus. */
-  readonly selectsText?: boolean;
 }
 
 /**
  * What every box that takes a number is made of. Its text stays as typed: either all of it is read, or it is marked,
  * says how to write it, and reports itself, so that its form does not go on. The reason is shown on leaving the box, and
  * at a key that may end the form.
+ *
+ * Whoever gives it the focus, typing replaces the number that stands in it. A second click sets the caret.
  */
 export function useNumberBox(options: NumberBox) {
   const { value, unread, onChange, onRefusal, read, write, explain } = options;
-  const { groupsDigits = false, isRequired = false, selectsText = false } = options;
+  const { groupsDigits = false, isRequired = false } = options;
   const trackInScope = useContext(MoneyRefusalContext);
   const key = useId();
   const placeCaret = useCaret();
   const selection = useSelectedText();
   const [draft, setDraft] = useState<string | null>(unread ?? null);
+  /** What an input method is composing. It would insert its digits once more into a text that is rewritten meanwhile. */
+  const [composed, setComposed] = useState<string | null>(null);
   const [shownRefusal, setShownRefusal] = useState(() => refusalIn(read(unread ?? "")));
   const box = useRef({ isTyping: false, emitted: value, unread, beforeTyping: value, refusal: shownRefusal });
   const text = draft ?? (value === undefined ? "" : write(value));
@@ -66,16 +69,16 @@ export function useNumberBox(options: NumberBox) {
     report(reason);
   }
 
-  function change(event: ChangeEvent<HTMLInputElement>) {
-    const input = event.currentTarget;
-    const edit = event.nativeEvent as InputEvent;
+  function change(input: HTMLInputElement, edit: Edit) {
     const typed = foldDecimalToAscii(input.value);
     const regrouped = groupsDigits ? grouped(typed, text, edit) : undefined;
     const next = regrouped ?? typed;
-    const caret = input.selectionStart ?? typed.length;
     selection.release();
-    if (regrouped !== undefined) placeCaret(input, caretIn(regrouped, typed.slice(0, caret), edit, text));
-    else if (typed !== input.value) placeCaret(input, caret);
+    setComposed(edit.isComposing ? input.value : null);
+    if (next !== input.value && !edit.isComposing) {
+      const caret = input.selectionStart ?? typed.length;
+      placeCaret(input, regrouped === undefined ? caret : caretIn(regrouped, typed.slice(0, caret), edit, text));
+    }
     if (draft === null) box.current.beforeTyping = value;
     box.current.isTyping = true;
     setDraft(next);
@@ -90,7 +93,9 @@ export function useNumberBox(options: NumberBox) {
     setShownRefusal((shown) => shown && reason);
   }
 
-  function leave() {
+  function leave({ currentTarget }: FocusEvent) {
+    // The window has lost the focus. Somebody who returns to it goes on typing.
+    if (currentTarget === document.activeElement) return;
     selection.release();
     box.current.isTyping = false;
     if (box.current.refusal === null) setDraft(null);
@@ -127,10 +132,14 @@ export function useNumberBox(options: NumberBox) {
     inputProps: {
       dir: "ltr",
       autoComplete: "off",
-      value: text,
-      onChange: change,
-      onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
-        if (selectsText) selection.select(currentTarget);
+      value: composed ?? text,
+      onChange: ({ currentTarget, nativeEvent }: ChangeEvent<HTMLInputElement>) =>
+        change(currentTarget, nativeEvent as InputEvent),
+      onCompositionEnd: ({ currentTarget, data }: CompositionEvent<HTMLInputElement>) =>
+        change(currentTarget, { inputType: "insertCompositionText", data, isComposing: false }),
+      ...selection.handlers,
+      onFocus: (event: FocusEvent<HTMLInputElement>) => {
+        if (!box.current.isTyping) selection.handlers.onFocus(event);
       },
       onBlur: leave,
       onKeyDown: ({ key: pressed }: KeyboardEvent) => {
@@ -141,6 +150,8 @@ export function useNumberBox(options: NumberBox) {
     },
   } as const;
 }
+
+type Edit = Pick<InputEvent, "inputType" | "data" | "isComposing">;
 
 /** A shortened text must not become a number. */
 const storable = (text: string): string =>
@@ -161,14 +172,14 @@ const isGroupedDigits = (text: string): boolean => {
  * Returns the text with its thousands separated, unless it holds more than digits. Only the separators that the box put
  * there itself are moved: one that somebody types or pastes has a meaning.
  */
-function grouped(typed: string, before: string, { inputType, data }: InputEvent): string | undefined {
+function grouped(typed: string, before: string, { inputType, data }: Edit): string | undefined {
   const isEdit = inputType.startsWith("delete") || DIGITS.test(foldDecimalToAscii(data ?? ""));
   const digits = isEdit && isGroupedDigits(before) ? typed.replaceAll(",", "") : typed;
   return DIGITS.test(digits) ? formatNumber(Number(digits)) : undefined;
 }
 
 /** Returns the caret's place behind the same digit. Delete before a separator removes nothing, but goes past it. */
-function caretIn(next: string, beforeCaret: string, { inputType }: InputEvent, before: string): number {
+function caretIn(next: string, beforeCaret: string, { inputType }: Edit, before: string): number {
   const isPastSeparator = inputType === "deleteContentForward" && next === before;
   let digits = beforeCaret.replaceAll(",", "").length;
   let caret = 0;

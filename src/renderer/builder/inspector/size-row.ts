@@ -8,7 +8,7 @@ import { h, setText } from "#ui/builder/dom.ts";
 import { lockIcon } from "#ui/builder/icons.ts";
 import type { View } from "#ui/builder/inspector/context.ts";
 import { keepLive } from "#ui/builder/panels/live-updates.ts";
-import { numberField, onSlide } from "#ui/builder/panels/size-controls.ts";
+import { numberField, numberLabel, onSlide } from "#ui/builder/panels/size-controls.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { trim, unitLabel } from "#ui/builder/units.ts";
 
@@ -68,7 +68,7 @@ export function sizeRow(view: View, param: ParamDef): HTMLElement {
   return h(
     "div",
     { class: locked ? "field size-row locked" : "field size-row", dataset: { param: param.key } },
-    h("label", { htmlFor: field.id }, locked && lockIcon(false), name, hint && h("small", null, ` ${hint}`)),
+    numberLabel(field, locked && lockIcon(false), name, hint && h("small", null, ` ${hint}`)),
     whyFixed && h("small", null, whyFixed),
     h("div", { class: "row" }, slider, field, h("span", { class: "unit" }, !isCount && unitLabel(unit))),
   );

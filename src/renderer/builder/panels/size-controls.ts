@@ -1,6 +1,6 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { readNumber } from "#shared/utils/typed-number.ts";
-import { h, type Props } from "#ui/builder/dom.ts";
+import { type Child, h, type Props } from "#ui/builder/dom.ts";
 import type { Inst } from "#ui/builder/env/inst.ts";
 import { keepLive, type LiveUpdates } from "#ui/builder/panels/live-updates.ts";
 import { trim } from "#ui/builder/units.ts";
@@ -64,6 +64,10 @@ export function numberField(inst: Inst, live: LiveUpdates, field: NumberField): 
   keepLive(live, () => inst.active() !== input && !isRefused() && show());
   return input;
 }
+
+/** A click on it selects the number, so that typing replaces it. */
+export const numberLabel = (field: HTMLInputElement, ...name: readonly Child[]): HTMLElement =>
+  h("label", { htmlFor: field.id, onclick: () => field.select() }, ...name);
 
 /** A slider released where it started fires no "change", although its steps have rewritten every size. */
 export function onSlide(

@@ -18,7 +18,7 @@ import {
   soon,
   whyNoShrink,
 } from "#ui/builder/panels/overflow.ts";
-import { numberField, onSlide } from "#ui/builder/panels/size-controls.ts";
+import { numberField, numberLabel, onSlide } from "#ui/builder/panels/size-controls.ts";
 import { isFixedSheet } from "#ui/builder/store/state.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import { fmt, sizeText, trim, unitLabel } from "#ui/builder/units.ts";
@@ -203,7 +203,7 @@ function lenInput({ inst, store, fit }: SizeContext, key: string, unit: TappeUni
   return h(
     "div",
     { class: locked ? "field locked" : "field" },
-    h("label", { htmlFor: input.id }, label),
+    numberLabel(input, label),
     h("div", { class: "row" }, input, h("span", { class: "unit" }, unitLabel(unit))),
   );
 }

@@ -40,7 +40,6 @@ export function SizingDialog(props: SizingDialogProps) {
     const boxes = [...event.currentTarget.querySelectorAll("input")];
     const next = boxes[boxes.findIndex((box) => box === event.target) + 1];
     (next ?? mainButton.current)?.focus();
-    next?.select();
   }
 
   const buttons = (
