@@ -49,11 +49,10 @@ export function AttributeRow(props: AttributeRowProps) {
       .join(" · ") || undefined;
 
   const hasLabels = fields.some(({ field }) => visibleLabelOf(field));
-  const choices = fields.map(({ field }) => field).filter(({ inputType }) => inputType === "SELECT");
-  const canClear =
-    !context.disabled && !choices.some(isRequired) && choices.some((field) => entryOf(field).selectedOptions?.length);
+  // A chosen tile cannot be pressed off.
+  const optional = fields.filter(({ field }) => !isRequired(field) && entryOf(field).selectedOptions?.length);
   function clear() {
-    for (const { id } of choices) context.onEntry({ fieldId: id });
+    for (const { field } of optional) context.onEntry({ fieldId: field.id });
   }
 
   return (
@@ -65,7 +64,7 @@ export function AttributeRow(props: AttributeRowProps) {
       blocking={blockingIssues.filter(({ fieldId }) => fields.some(({ field }) => field.id === fieldId)).length}
       open={open}
       onToggle={onToggle}
-      onClear={canClear ? clear : undefined}
+      onClear={optional.length > 0 && !context.disabled ? clear : undefined}
     >
       {fields.map(({ field, options }) => (
         <FieldAnchor key={field.id} fieldId={field.id} width={fieldWidthClass(field, options)}>

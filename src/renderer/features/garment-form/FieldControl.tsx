@@ -68,7 +68,9 @@ export const FieldControl = memo(function FieldControl(props: FieldControlProps)
     );
   }
 
-  const textBox = { ...box, value: entry.textValue ?? "", maxLength: field.maxLength ?? MAX_LONG_TEXT_LENGTH };
+  // The shop may allow more than is stored.
+  const maxLength = Math.min(field.maxLength ?? MAX_LONG_TEXT_LENGTH, MAX_LONG_TEXT_LENGTH);
+  const textBox = { ...box, value: entry.textValue ?? "", maxLength };
   const setText = (textValue: string) => onEntry({ fieldId: field.id, textValue });
   return (
     <Field {...frame}>

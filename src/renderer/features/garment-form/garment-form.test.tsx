@@ -5,6 +5,7 @@ import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
 import type { AttributeField } from "#shared/collections/attribute-field/attribute-field.schema.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
 import { money } from "#shared/utils/money.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -253,12 +254,29 @@ it("names the answers that head office has changed the form under, until they ar
   );
 });
 
-it("offers Clear only on a row of optional choices, and clears nothing but them", async () => {
+it("offers Clear while a row has optional choices, and clears nothing but them", async () => {
   const chest = { fieldId: "Chest", numberValue: 90 };
-  const form = await openForm([chest, { fieldId: "Trim", selectedOptions: [{ optionId: "Silk", quantity: 1 }] }]);
+  const lining = { fieldId: "Lining", selectedOptions: [{ optionId: "Cotton", quantity: 1 }] };
+  const trim = { fieldId: "Trim", selectedOptions: [{ optionId: "Silk", quantity: 1 }] };
+  const form = await openForm([chest, lining, trim]);
+  const isRequired = { id: "Lining", label: "Lining", minSelections: 1 };
+  await act(async () => {
+    const { attribute_fields: fields } = form.database;
+    const optional = await fields.get("Trim");
+    await fields.insert(documentFor("attribute_fields", { ...optional, ...isRequired }));
+  });
+  await vi.waitFor(() => expect(find("section[aria-label=Extras]").textContent).toContain("Lining"));
   expect(find("section[aria-label=Style]").textContent).not.toContain(WORDS.orderClearRow);
   press(WORDS.orderClearRow);
-  await act(async () => expect((await form.stored())?.entries).toEqual([...SHIRT, chest]));
+  await act(async () => expect((await form.stored())?.entries).toEqual([...SHIRT, chest, lining]));
+});
+
+it("takes no longer text than is stored, whatever the shop allows", async () => {
+  const { database } = await openForm();
+  await act(() => database.attribute_fields.modify("Initials", (field) => ({ ...field, maxLength: 5000 })));
+  // The box of a long text has the whole row.
+  await vi.waitFor(() => expect(box("Initials").closest(".w-full[id]")).not.toBeNull());
+  expect(box("Initials").maxLength).toBe(MAX_LONG_TEXT_LENGTH);
 });
 
 it("opens a closed row to go to its issue", async () => {
