@@ -9,6 +9,7 @@ import { forgetOldTickets, oldTickets$ } from "#ui/db/orders/old-tickets.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { tender } from "#ui/db/testing/cash-desk.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import { moveTrialDate } from "#ui/db/trials/record-trial.ts";
 
@@ -52,6 +53,14 @@ test.each<readonly [change: string, numbers: readonly number[], make: (taken: Ta
     "changes from a trial",
     [1],
     ({ database, first }) => database.order_details.modify(first, (garment) => ({ ...garment, trials: [CHANGES] })),
+  ],
+  [
+    "a new drawing",
+    [1],
+    ({ database, first }) =>
+      database.garment_designs.insert(
+        documentFor("garment_designs", { id: "d", orderDetailId: first, cause: "amend" }),
+      ),
   ],
   ["another garment", [3], ({ database, orderId, context }) => addGarment(database, orderId, shirt, newId(), context)],
   ["another promised day", [1, 2], ({ database, orderId, context }) => promise(database, orderId, context)],

@@ -88,6 +88,12 @@ function idsOf(database: TillDatabase): Ids {
       changes.filter(makesTicketOld).map(({ id }) => id),
     ),
   );
+  database.feed.subscribe("garment_designs", (changes) =>
+    noteOldTickets(
+      database,
+      changes.filter(isDrawnAnew).map(({ after }) => String(after?.["orderDetailId"])),
+    ),
+  );
   database.feed.subscribe("orders", (changes) => {
     const orderIds = changes.filter(movesPromisedDay).map(({ id }) => id);
     if (orderIds.length > 0) void noteOrders(database, orderIds);
@@ -107,6 +113,10 @@ function makesTicketOld({ before, after, isReplicated }: CommittedChange): boole
   // The tickets of a new order are printed with it. A garment that is added later is an amendment.
   return old ? !sameJson(instructionsOf(old), instructionsOf(garment)) : garment.amendedAt !== undefined;
 }
+
+/** The ticket names the design and its strips, which may change while the garment's answers stay. */
+const isDrawnAnew = ({ before, after, isReplicated }: CommittedChange): boolean =>
+  !isReplicated && !before && after?.["cause"] === "amend";
 
 const movesPromisedDay = ({ before, after, isReplicated }: CommittedChange): boolean =>
   !isReplicated && before !== undefined && after?.["promisedDeliveryDate"] !== before["promisedDeliveryDate"];
