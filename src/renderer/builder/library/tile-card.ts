@@ -35,7 +35,8 @@ export interface TileCard {
 export function tileCard(tile: EngineTile, thumb: HTMLCanvasElement, { pick, library }: CardActions): TileCard {
   const motif = isMotif(tile);
   const title = tileName(tile);
-  const name = h("span", { class: "tile-name", title, dir: "auto" }, title);
+  // A code is read first, in whatever language the name after it is.
+  const name = h("span", { class: "tile-name", title, dir: tile.code ? undefined : "auto" }, title);
   const usage = h("span", { class: "tile-usage" });
   const actions = library && isUserTile(tile) ? uploadButtons(tile, name, library) : undefined;
   const element: HTMLElement = h(
