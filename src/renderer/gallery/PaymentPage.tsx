@@ -28,7 +28,7 @@ const SAMPLES: Readonly<Record<string, Sample>> = {
     balanceDue: 10_800_000,
     summary: {
       customerName: "نرگس احمدزاده",
-      garmentCount: 2,
+      pieces: { garments: 2, goods: 0 },
       bill: untaxedBill("IRT", 11_020_000, 220_000),
       amountPaid: 0,
     },
@@ -41,7 +41,7 @@ const SAMPLES: Readonly<Record<string, Sample>> = {
     balanceDue: 5000,
     summary: {
       customerName: "عائشہ صدیقی",
-      garmentCount: 3,
+      pieces: { garments: 3, goods: 0 },
       bill: untaxedBill("PKR", 12_500, 500),
       amountPaid: 7000,
     },
@@ -54,7 +54,7 @@ const SAMPLES: Readonly<Record<string, Sample>> = {
     balanceDue: 19_843,
     summary: {
       customerName: "Dana Whitfield",
-      garmentCount: 1,
+      pieces: { garments: 1, goods: 4 },
       bill: {
         ...untaxedBill("USD", 17_998),
         taxOnTop: { tax: money(1845, "USD"), byRate: [{ ratePercent: 10.25, tax: money(1845, "USD") }] },

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { orderBill } from "#shared/business/orders/order-bill.ts";
+import { countPieces } from "#shared/business/orders/order-rules.ts";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
@@ -29,7 +30,6 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
   const t = useStrings();
   const { order, garments, totals } = view;
   const { can } = useSession();
-  const liveGarments = garments.filter(({ status }) => status !== "cancelled");
   const declaration = useBalanceDeclaration(view);
   const [error, setError] = useState<string>();
   if (!open && error) setError(undefined);
@@ -54,7 +54,7 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       onOpenChange={onClose}
       summary={{
         customerName: order.customerName,
-        garmentCount: liveGarments.length,
+        pieces: countPieces(garments.filter(({ status }) => status !== "cancelled")),
         bill: orderBill(view),
         amountPaid: totals.computedMoneyReceived.amount,
         cashRounding: totals.computedCashRounding.amount,

@@ -29,6 +29,7 @@ import {
   paymentStatusLabel,
   paymentStatusTone,
 } from "#ui/strings/statuses.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { summariseGarment } from "#ui/utils/garment-description.ts";
 
@@ -168,6 +169,10 @@ export function GarmentCloth({ garment }: { readonly garment: OrderDetail }) {
     </>
   );
 }
+
+/** The heading over an order's lines. */
+export const linesHeading = (lines: readonly Pick<OrderDetail, "goodsLine">[], t: Strings): string =>
+  lines.length > 0 && lines.every(({ goodsLine }) => goodsLine) ? t.orderGoods : t.orderGarments;
 
 interface GarmentsAwaitedProps {
   readonly view: OrderView;

@@ -30,6 +30,7 @@ import {
   GarmentText,
   GarmentValue,
   PricedLine,
+  linesHeading,
   MoneyFigure,
   Notice,
   OrderStatusBadge,
@@ -109,7 +110,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
     <>
       <PreviewHead {...{ view, brand, outcome, onBack }} onRefunded={() => setOutcome(t.paymentRefundDone)} />
       <DialogScrollBody className="grid auto-rows-max grid-cols-1 content-start gap-near border-t">
-        <p className="text-xs text-muted-foreground">{t.orderGarments}</p>
+        <p className="text-xs text-muted-foreground">{linesHeading(garments, t)}</p>
         <GarmentsAwaited view={view} wanted={markedNumber} />
         <div className="grid grid-cols-[minmax(0,1fr)_auto_auto_auto] gap-near">
           {garments.map((garment) => (

@@ -1,4 +1,5 @@
 import type { OrderBill } from "#shared/business/orders/order-bill.ts";
+import type { countPieces } from "#shared/business/orders/order-rules.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { money } from "#shared/utils/money.ts";
 import { cn } from "#ui/components/cn.ts";
@@ -11,7 +12,7 @@ import { fitsLargeType } from "#ui/utils/amounts.ts";
 
 export interface PaymentSummary {
   readonly customerName: string;
-  readonly garmentCount: number;
+  readonly pieces: ReturnType<typeof countPieces>;
   /** As text. */
   readonly promisedDay?: string | undefined;
   readonly bill: OrderBill;
@@ -30,7 +31,7 @@ interface PaymentBillProps {
 /** The order's totals. The amount that the customer still owes is last and largest. */
 export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillProps) {
   const t = useStrings();
-  const { bill, amountPaid, cashRounding = 0 } = summary;
+  const { bill, pieces, amountPaid, cashRounding = 0 } = summary;
   const figure = (amount: number, sign?: AmountSign) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
   const isPartPaid = amountPaid > 0;
   const owed = isPartPaid ? balanceDue : bill.total.amount;
@@ -38,7 +39,8 @@ export function PaymentBill({ summary, balanceDue, currencyCode }: PaymentBillPr
     <>
       <Rows className="mt-screen grid-cols-[auto_1fr] [&_dd]:text-end">
         <Row label={t.paymentCustomer} value={<bdi className="font-title wrap-anywhere">{summary.customerName}</bdi>} />
-        <Row label={t.orderGarments} value={summary.garmentCount} numeric />
+        {pieces.garments > 0 && <Row label={t.orderGarments} value={pieces.garments} numeric />}
+        {pieces.goods > 0 && <Row label={t.orderGoods} value={pieces.goods} numeric />}
         {summary.promisedDay && <Row label={t.orderPromisedDate} value={<bdi>{summary.promisedDay}</bdi>} />}
       </Rows>
       <Separator className="my-field" />

@@ -1,6 +1,7 @@
 import Eye from "lucide-react/icons/eye";
 import Pause from "lucide-react/icons/pause";
 import type { KeyboardEvent } from "react";
+import { countPieces } from "#shared/business/orders/order-rules.ts";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
@@ -114,7 +115,7 @@ function Checkout({ model: { brand, order, designWarnings, taking, saving } }: {
       mode="checkout"
       summary={{
         customerName: order.customer?.name ?? "",
-        garmentCount: garments.length,
+        pieces: countPieces(order.bill?.garments ?? []),
         promisedDay:
           order.promisesDate && promisedDeliveryDate
             ? weekdayDayText(promisedDeliveryDate, brand, language)

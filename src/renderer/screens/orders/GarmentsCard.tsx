@@ -4,7 +4,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { GarmentsAwaited } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentsAwaited, linesHeading } from "#ui/features/order-actions/order-pieces.tsx";
 import { GarmentRow, type GarmentRowProps } from "#ui/screens/orders/GarmentRow.tsx";
 import { SummaryCard } from "#ui/screens/orders/SummaryCard.tsx";
 import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
@@ -14,9 +14,8 @@ export function GarmentsCard({ model }: { readonly model: SummaryModel }) {
   const t = useStrings();
   const { view, repeat } = model;
   const { order, garments } = view;
-  const isGoodsOnly = garments.length > 0 && garments.every(({ goodsLine }) => goodsLine);
   return (
-    <SummaryCard title={isGoodsOnly ? t.orderGoods : t.orderGarments}>
+    <SummaryCard title={linesHeading(garments, t)}>
       {/* Hint and bar are equally high, so that the first tick does not move the rows. */}
       {garments.some(repeat.isOffered) && (
         <div className="flex min-h-control flex-wrap items-center gap-near">

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import {
   bareOrderNumber,
+  countPieces,
   resolveOrderEditor,
   pieceCountOf,
   ticketPieces,
@@ -8,6 +9,7 @@ import {
 } from "#shared/business/orders/order-rules.ts";
 import { canCancelOrder, deriveOrderStatus, orderStatusOf } from "#shared/business/orders/order-status.ts";
 import { garment, minute } from "#shared/business/testing/documents.ts";
+import type { GoodsLine, ReturnEntry } from "#shared/collections/order-detail/order-detail.blocks.ts";
 
 test.each([
   [[], "pending"],
@@ -38,6 +40,13 @@ test("pieces are numbered across the order, one for each copy of a live garment"
   const pieces = ticketPieces(garments);
   expect(pieces.map(({ index, orderDetailId }) => `${index} ${orderDetailId}`)).toEqual(["1 g1", "2 g1", "3 g3"]);
   expect(pieceCountOf(garments)).toBe(3);
+});
+
+test("pieces are counted with garments and goods apart, and a length of cloth is one", () => {
+  const goods = (unit: string, quantity: number) => garment(1, 0, { goodsLine: { unit, quantity } as GoodsLine });
+  const returns = [{ quantity: 1 } as ReturnEntry];
+  const lines = [garment(1, 0, { quantity: 2 }), { ...goods("pcs", 4), returns }, goods("pcs", 1), goods("m", 3)];
+  expect(countPieces(lines)).toEqual({ garments: 2, goods: 5 });
 });
 
 test("a trial date prints once unless garments differ in it", () => {

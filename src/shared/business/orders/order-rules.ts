@@ -1,3 +1,4 @@
+import { keptQuantityOf } from "#shared/business/orders/order-figures.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { foldDigitsToAscii, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 
@@ -30,6 +31,18 @@ export const pieceCountOf = (garments: readonly Pick<OrderDetail, "quantity" | "
   garments.reduce((count, { quantity, cancelledAt }) => count + (cancelledAt ? 0 : copiesOf(quantity)), 0);
 
 const copiesOf = (quantity: number): number => (Number.isInteger(quantity) && quantity >= 1 ? quantity : 1);
+
+/** Counts what the customer keeps: goods by the piece, and a length of cloth as one. Pass the live garments. */
+export function countPieces(garments: readonly Pick<OrderDetail, "quantity" | "goodsLine" | "returns">[]) {
+  const count = { garments: 0, goods: 0 };
+  for (const { quantity, goodsLine, returns } of garments) {
+    if (goodsLine) {
+      const kept = keptQuantityOf(goodsLine, returns);
+      count.goods += goodsLine.unit === "pcs" ? kept : Number(kept > 0);
+    } else count.garments += quantity;
+  }
+  return count;
+}
 
 type TrialPlacement =
   | { readonly kind: "none" }
