@@ -90,7 +90,7 @@ describe("beginning an order", () => {
     await updateDraftHeader(database, id, { promisedDeliveryDate: "2026-05-17", discountAmount: 500 });
     await setDraftTrialDate(database, id, "2026-05-15");
     vi.setSystemTime(now);
-    const draft = await startDraft(database, { ...BRANCH, businessLine: "mens", promisedDeliveryDate }, TEHRAN);
+    const { draft } = await startDraft(database, { ...BRANCH, businessLine: "mens", promisedDeliveryDate }, TEHRAN);
     const { promisedDeliveryDate: day, trialDate, discountAmount } = draft;
     expect([draft.id, day, trialDate, discountAmount]).toEqual([id, promised, undefined, undefined]);
   });

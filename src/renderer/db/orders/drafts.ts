@@ -63,6 +63,10 @@ export const reuseOrCreateDraft = (database: TillDatabase, context: ReuseContext
     return sameJson(reused, draft) ? draft : yield* drafts.upsert({ ...reused, updatedAt: nowAsDateString() });
   });
 
+/** Whether it has anything that `forNextCustomer` removes. */
+export const hasTerms = ({ trialDate, label, notes, discountAmount, unreadDiscount }: OrderDraft): boolean =>
+  Boolean(trialDate || label || notes || discountAmount || unreadDiscount);
+
 /** The label, the notes, the trial day and the discount of an empty draft were meant for somebody who has left. */
 const forNextCustomer = (draft: OrderDraft): OrderDraft => ({
   ...draft,
@@ -73,15 +77,21 @@ const forNextCustomer = (draft: OrderDraft): OrderDraft => ({
   unreadDiscount: undefined,
 });
 
-/** Screens use this to begin an order. Like `reuseOrCreateDraft`, but a left-over draft's promised date is not kept. */
+/**
+ * Screens use this to begin an order. Like `reuseOrCreateDraft`, but a left-over draft's promised date is not kept. Say so
+ * if it `hadTerms`: they are gone.
+ */
 export async function startDraft(
   database: TillDatabase,
   context: ReuseContext,
   zone: TradingZone,
-): Promise<OrderDraft> {
+): Promise<{ readonly draft: OrderDraft; readonly hadTerms: boolean }> {
   const reusable = (await draftsOf(database, context.storeId).exec()).find(draftIsEmpty);
   if (reusable) await refreshLeftOverDraft(database, reusable.id, context.promisedDeliveryDate, zone);
-  return reuseOrCreateDraft(database, context);
+  return {
+    draft: await reuseOrCreateDraft(database, context),
+    hadTerms: reusable !== undefined && hasTerms(reusable),
+  };
 }
 
 /**

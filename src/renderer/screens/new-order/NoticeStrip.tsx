@@ -23,7 +23,7 @@ const PRINTING_HALTED_ID = "printing-halted-notice";
 
 export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const { taking, order, printer, writer, saving, replacesMissing } = model;
+  const { taking, order, printer, writer, saving, startNotice } = model;
   const notCopied = notCopiedOf(order.draft);
   const isBlank = order.draft.garments.length === 0;
   const dismissButton = (dismiss: () => void) => (
@@ -105,7 +105,7 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {t.orderPrintFailed} <bdi>{printer.failure}</bdi>
         </Notice>
       )}
-      {replacesMissing && isBlank && <Notice tone="warning">{t.orderDraftGone}</Notice>}
+      {startNotice && <Notice tone="warning">{t[startNotice]}</Notice>}
       {taking.takenOrder && isBlank && <TakenBanner taken={taking.takenOrder} model={model} />}
     </div>
   );

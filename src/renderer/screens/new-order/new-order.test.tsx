@@ -682,6 +682,24 @@ test("an order on a line that head office has switched off meanwhile is stopped 
   expect(document.querySelector("[role=dialog]")).toBeNull();
 });
 
+test("an empty order that is opened again says that what was typed has gone, until it has a line", async () => {
+  const { container, scan, stored } = await openScreen("retail", { label: "Eid" });
+  await untilShown(WORDS.orderTermsLeft);
+  expect(await stored()).not.toHaveProperty("label");
+  scan(BARCODES.cap);
+  await vi.waitFor(() => expect(container.textContent).not.toContain(WORDS.orderTermsLeft));
+});
+
+test("an order without garments that gets another customer says that its trial date has gone", async () => {
+  const { database, draftId, click, container } = await openScreen("mens");
+  await act(() => updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID }));
+  await act(() => setDraftTrialDate(database, draftId, TODAY));
+  await click(WORDS.orderChangeCustomer);
+  await untilShown(WORDS.orderTermsLeft);
+  await act(() => updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID }));
+  expect(container.textContent).toContain(WORDS.orderTermsLeft);
+});
+
 test("an order that is emptied says that its discount has gone, and the next customer does not get it", async () => {
   const { database, draftId, container, scan, stored } = await openScreen("retail");
   scan(BARCODES.cap);

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef } from "react";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
@@ -17,13 +17,11 @@ import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
 import { useBusinessDateIn } from "#ui/hooks/frame.ts";
 import { usePendingEdits } from "#ui/hooks/usePendingEdits.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
-import { useStrings } from "#ui/strings/language.tsx";
 
 type DraftWrite<Result> = (database: TillDatabase, draftId: string) => Promise<Result>;
 
 /** Every edit of the draft on screen. Each write starts in the event that asks for it, so they land in that order. */
 export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZone, notices: Notices) {
-  const t = useStrings();
   const { database, terminal } = useBoot();
   const [withPendingHeader, showUntilWritten] = usePendingEdits(stored);
   const failedEdits = useRef(0);
@@ -32,13 +30,6 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
     notices.reportFailedWrite(failure, logMessage);
   });
   const { id } = stored;
-
-  const [earlier, keep] = useState(stored);
-  if (earlier !== stored) {
-    keep(stored);
-    const isLeft = earlier.id === id && draftIsEmpty(stored) && !draftIsEmpty(earlier);
-    if (isLeft && (earlier.discountAmount || earlier.label)) notices.show({ text: t.orderTermsLeft }, stored);
-  }
 
   function refreshDraft() {
     if (!draftIsEmpty(stored)) return;

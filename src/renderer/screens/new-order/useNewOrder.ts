@@ -152,7 +152,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     discard,
     park,
     toggleParked,
-    replacesMissing: drafts.replacesMissing,
+    startNotice: drafts.startNotice,
   };
 }
 

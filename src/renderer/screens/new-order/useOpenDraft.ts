@@ -5,7 +5,7 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { startDraft } from "#ui/db/orders/drafts.ts";
+import { draftIsEmpty, hasTerms, startDraft } from "#ui/db/orders/drafts.ts";
 import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
 import { useDraft } from "#ui/hooks/drafts.ts";
 
@@ -13,11 +13,14 @@ interface DraftScope extends Branch {
   readonly zone: TradingZone;
 }
 
+/** The draft in the URL does not exist on this till, or what was agreed with somebody who has left was removed. */
+type StartNotice = "orderDraftGone" | "orderTermsLeft";
+
 export interface OpenDraft {
   /** Between two drafts it is still the earlier one, so that the screen never goes blank. `undefined` only at first. */
   readonly draft: OrderDraft | undefined;
-  /** This draft was started because the one in the URL does not exist on this till. */
-  readonly replacesMissing: boolean;
+  /** What to tell of an order that has no garment yet. */
+  readonly startNotice: StartNotice | undefined;
   readonly open: (draft: OrderDraft) => void;
   readonly startNext: (businessLine: BusinessLine | undefined) => Promise<OrderDraft>;
   /** While held, the draft may vanish without being replaced: the screen itself is taking or discarding it. */
@@ -39,10 +42,15 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
 
   const [last, keep] = useState<OrderDraft>();
   const current = isOwn ? stored : opened;
-  if (current && current !== last) keep(current);
+  const [notice, setNotice] = useState<{ readonly draftId: string; readonly key: StartNotice }>();
+  if (current && current !== last) {
+    keep(current);
+    const isLeft = last?.id === current.id && draftIsEmpty(current) && !draftIsEmpty(last);
+    if (isLeft && hasTerms(last)) setNotice({ draftId: current.id, key: "orderTermsLeft" });
+    else if (current.garments.length > 0) setNotice(undefined);
+  }
 
   const [isHeld, hold] = useState(false);
-  const [replacementId, setReplacementId] = useState<string>();
   const [failed, fail] = useState<{ readonly error: unknown }>();
   if (failed) throw failed.error;
 
@@ -55,14 +63,17 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
       database,
       { brandId, storeId, businessLine, promisedDeliveryDate: standingPromise(terminal, zone) },
       zone,
-    );
+    ).then(({ draft: started, hadTerms }) => {
+      if (hadTerms) setNotice({ draftId: started.id, key: "orderTermsLeft" });
+      return started;
+    });
 
   const isMissing = stored !== undefined && !isOwn;
   const needsDraft = !isHeld && (id === undefined || isMissing);
   const start = useEffectEvent(() => startNext());
   const openStarted = useEffectEvent((draft: OrderDraft) => {
     // One that was on screen has been taken.
-    if (isMissing && last?.id !== id) setReplacementId(draft.id);
+    if (isMissing && last?.id !== id) setNotice({ draftId: draft.id, key: "orderDraftGone" });
     open(draft);
   });
   useEffect(() => {
@@ -78,5 +89,6 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
   }, [needsDraft]);
 
   const draft = current ?? last;
-  return { draft, replacesMissing: draft !== undefined && draft.id === replacementId, open, startNext, hold };
+  const startNotice = notice && notice.draftId === draft?.id ? notice.key : undefined;
+  return { draft, startNotice, open, startNext, hold };
 }

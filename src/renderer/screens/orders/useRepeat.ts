@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { useNavigate } from "react-router";
+import { toast } from "sonner";
 import { log } from "#bridge/page/client.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -43,7 +44,9 @@ export function useRepeat({ order, garments }: OrderView, brand: Brand, onFailur
     const context = { chain, storeId, currencyCode, businessLineWorkflow, businessLine };
     const copies = await Promise.all(chosen.map((garment) => copyForNewOrder(database, garment, context)));
     const promisedDeliveryDate = standingPromise(terminal, zone);
-    const draft = await startDraft(database, { brandId: brand.id, storeId, businessLine, promisedDeliveryDate }, zone);
+    const branch = { brandId: brand.id, storeId };
+    const { draft, hadTerms } = await startDraft(database, { ...branch, businessLine, promisedDeliveryDate }, zone);
+    if (hadTerms) toast.warning(t.orderTermsLeft);
     await updateDraftHeader(database, draft.id, { customerId: (await customerOfOrder(database, order))?.id ?? "" });
     for (const copy of copies) await addConfiguredGarment(database, draft.id, copy);
     await navigate(`${ROUTES.newOrder.path}?draft=${draft.id}`);

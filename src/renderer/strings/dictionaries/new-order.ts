@@ -62,7 +62,7 @@ const en = {
     "The order was saved only in part and could not be undone. No payment was recorded. Tell a manager before taking it again.",
   orderDraftGone: "That order is no longer on this till, so a new one was started.",
   orderTermsLeft:
-    "The order was emptied. Its discount and label were removed, so that the next customer does not get them.",
+    "This order is empty. Any discount, label or trial date on it was removed, so that the next customer does not get it.",
   orderTakenBanner: "Order taken:",
   orderAlreadyTaken: "This order had already been taken:",
   orderNotPrinted: "Nothing was printed.",
@@ -129,7 +129,7 @@ const fa: Translated<typeof en> = {
   orderNeedsAttention:
     "سفارش نیمه‌کاره ذخیره شد و لغو هم نشد. پرداختی ثبت نشده است. پیش از ثبت دوباره به مدیر خبر دهید.",
   orderDraftGone: "آن سفارش دیگر در این صندوق نیست؛ سفارش تازه‌ای شروع شد.",
-  orderTermsLeft: "سفارش خالی شد. تخفیف و برچسب آن برداشته شد تا به مشتری بعدی نرسد.",
+  orderTermsLeft: "این سفارش خالی است. تخفیف، برچسب یا تاریخ پرویی که داشت برداشته شد تا به مشتری بعدی نرسد.",
   orderTakenBanner: "سفارش ثبت شد:",
   orderAlreadyTaken: "این سفارش قبلاً ثبت شده بود:",
   orderNotPrinted: "چیزی چاپ نشد.",
@@ -196,7 +196,7 @@ const ur: Translated<typeof en> = {
   orderNeedsAttention:
     "آرڈر ادھورا محفوظ ہوا اور منسوخ بھی نہیں ہو سکا۔ کوئی ادائیگی درج نہیں ہوئی۔ دوبارہ درج کرنے سے پہلے مینیجر کو بتائیں۔",
   orderDraftGone: "وہ آرڈر اب اس ٹرمینل پر نہیں، اس لیے نیا آرڈر شروع کیا گیا۔",
-  orderTermsLeft: "آرڈر خالی ہو گیا۔ اس کی رعایت اور لیبل ہٹا دیے گئے تاکہ اگلے گاہک کو نہ ملیں۔",
+  orderTermsLeft: "یہ آرڈر خالی ہے۔ اس پر جو رعایت، لیبل یا ٹرائل کی تاریخ تھی وہ ہٹا دی گئی تاکہ اگلے گاہک کو نہ ملے۔",
   orderTakenBanner: "آرڈر درج ہو گیا:",
   orderAlreadyTaken: "یہ آرڈر پہلے ہی درج ہو چکا تھا:",
   orderNotPrinted: "کچھ پرنٹ نہیں ہوا۔",
