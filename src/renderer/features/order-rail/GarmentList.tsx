@@ -144,19 +144,23 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
         >
           {number}
         </Latin>
-        <span className="grid min-w-0 flex-1 gap-0.5 text-xs text-muted-foreground">
-          <span className={cn("truncate text-sm font-label", !isLocked && "text-foreground")}>
+        <span className="grid min-w-0 flex-1 grid-cols-[minmax(0,1fr)_auto] items-baseline gap-x-near gap-y-0.5 text-xs text-muted-foreground">
+          <span className={cn("col-span-2 truncate text-sm font-label", !isLocked && "text-foreground")}>
             <bdi>{summary}</bdi>
           </span>
-          <GarmentNote notes={garment.notes} />
-          {cloth && (
-            <span className={cn(cloth.stopped && "text-destructive")}>
-              {/* Inline-block, or in a right-to-left line its "Rs" would run into the "Rs" that ends the label. */}
-              {cloth.label} {cloth.amount && <MoneyText money={cloth.amount} className="ms-near inline-block" />}
+          {garment.notes && (
+            <span className="col-span-2">
+              <GarmentNote notes={garment.notes} />
             </span>
           )}
-          {cloth?.discount && <span>{cloth.discount}</span>}
-          {warning && <span className="text-warning">{warning}</span>}
+          {cloth && (
+            <>
+              <span className={cn(cloth.stopped && "text-destructive")}>{cloth.label}</span>
+              <span className="text-right text-sm">{cloth.amount && <MoneyText money={cloth.amount} />}</span>
+            </>
+          )}
+          {cloth?.discount && <span className="col-span-2">{cloth.discount}</span>}
+          {warning && <span className="col-span-2 text-warning">{warning}</span>}
           <span className="flex items-center gap-near">
             {blocking > 0 && (
               <Badge variant="destructive">
@@ -167,7 +171,9 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
             {isLocked && t.orderGarmentLocked}
             <span className="flex-1" />
             <PiecePrice unitAmount={result.unitAmount} quantity={quantity} />
-            <MoneyText className={cn("text-sm", !isLocked && "text-foreground")} money={lineTotal} />
+          </span>
+          <span className={cn("text-right text-sm", !isLocked && "text-foreground")}>
+            <MoneyText money={lineTotal} />
           </span>
         </span>
       </button>
