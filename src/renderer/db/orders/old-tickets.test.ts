@@ -5,7 +5,7 @@ import { newId } from "#ui/db/ids.ts";
 import { addGarment, amendGarment, type GarmentContext, setGarmentCloth } from "#ui/db/orders/amend-garment.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
-import { forgetOldTickets, oldTickets$ } from "#ui/db/orders/old-tickets.ts";
+import { oldTickets$, referenceForTickets } from "#ui/db/orders/old-tickets.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { tender } from "#ui/db/testing/cash-desk.ts";
 import { openTestCounter, SHIRT } from "#ui/db/testing/counter.ts";
@@ -15,7 +15,7 @@ import { moveTrialDate } from "#ui/db/trials/record-trial.ts";
 
 /** An order of two shirts that is taken while the old tickets are watched. */
 async function takeOrder() {
-  const { database, context: till, draftFor, take, commitContext, stock } = await openTestCounter();
+  const { database, host, context: till, draftFor, take, commitContext, stock } = await openTestCounter();
   const businessLineWorkflow = { mens: { requiresDesignerStep: true, offersTrial: true } };
   await database.brands.modify(till.brandId, (brand) => ({ ...brand, businessLineWorkflow }));
   await stock("silk", 5);
@@ -27,7 +27,7 @@ async function takeOrder() {
   const taken = await take(draftId);
   const orderId = "orderId" in taken ? taken.orderId : "";
   const context: GarmentContext = { ...(await commitContext()), businessLineWorkflow };
-  return { database, orderId, first, context, numbers };
+  return { database, host, orderId, first, context, numbers };
 }
 
 type Taken = Awaited<ReturnType<typeof takeOrder>>;
@@ -77,12 +77,23 @@ test.each<readonly [change: string, numbers: readonly number[], make: (taken: Ta
 });
 
 test("a garment needs no ticket any more once one was printed, or it is finished", async () => {
-  const { database, orderId, first, context, numbers } = await takeOrder();
+  const { database, host, orderId, first, context, numbers } = await takeOrder();
   await promise(database, orderId, context);
   await vi.waitFor(async () => expect(await numbers()).toEqual([1, 2]));
   await database.order_details.modify(first, (garment) => ({ ...garment, status: "ready_for_delivery" }));
   expect(await numbers()).toEqual([2]);
   const ids = (await firstValueFrom(oldTickets$(database))).map(({ garment }) => garment.id);
-  forgetOldTickets(database, ids);
+  host.push("print:printed", { reference: referenceForTickets(database, ids) });
   expect(await numbers()).toEqual([]);
+});
+
+test("a printed bundle leaves only the garments that were changed after it was composed", async () => {
+  const { database, host, orderId, first, context, numbers } = await takeOrder();
+  await promise(database, orderId, context);
+  await vi.waitFor(async () => expect(await numbers()).toEqual([1, 2]));
+  const ids = (await firstValueFrom(oldTickets$(database))).map(({ garment }) => garment.id);
+  const reference = referenceForTickets(database, ids);
+  await amendGarment(database, first, { ...shirt, notes: "Hem" }, context);
+  host.push("print:printed", { reference });
+  expect(await numbers()).toEqual([1]);
 });
