@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { currentProfileValues } from "#shared/business/customers/profile-measurements.ts";
+import { currentProfileValues, type ProfileValue } from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
-import { deleteCustomerProfile, findProfileById } from "#ui/db/customer-profiles/profiles.ts";
+import { deleteCustomerProfile, findProfileById, voidProfileMeasurement } from "#ui/db/customer-profiles/profiles.ts";
 import { anotherProfileHasLabel, saveAsNewProfile, saveOverProfile } from "#ui/db/customer-profiles/save-profile.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MARYAM, openTestTill } from "#ui/db/testing/till.ts";
@@ -55,6 +55,21 @@ test("a save changes only what the person changed, whatever another till has sav
   await expect(saveOverProfile(database, opened, { ...next, label: "Son" }, MARYAM)).rejects.toMatchObject({
     code: "WRITE_CONFLICT",
   });
+});
+
+test("sizes from a measurement that was withdrawn meanwhile are saved as they are shown, without older ones", async () => {
+  const { database, saved, opened } = await withProfile();
+  const measure = (chestSize: number, sleeve: number) => [...chest(chestSize), size("sleeve", sleeve)];
+  const save = (values: ProfileValue[], measuredFrom?: string) =>
+    saveOverProfile(database, opened, { label: "Omid", notes: "loose", values, measuredFrom }, MARYAM);
+  const { measurementId } = await save(measure(42, 60), saved.measurementId);
+  const { version = 0 } = (await findProfileById(database, opened.id)) ?? {};
+  const withdrawn = { id: opened.id, expectedVersion: version, measurementId, voidReason: "wrong tape" };
+  await voidProfileMeasurement(database, withdrawn, MARYAM);
+
+  await save(measure(42, 61), measurementId);
+  const profile = await findProfileById(database, opened.id);
+  expect(currentProfileValues(profile?.measurements)).toEqual(measure(42, 61));
 });
 
 test("nothing is saved into a profile that another till has deleted", async () => {

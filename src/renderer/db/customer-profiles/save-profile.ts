@@ -1,8 +1,4 @@
-import {
-  currentProfileValues,
-  measurementsDiffer,
-  withChangedValues,
-} from "#shared/business/customers/profile-measurements.ts";
+import { measurementsDiffer, valuesSavedOver } from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { changedElsewhere } from "#ui/db/acting.ts";
 import type { Actor } from "#ui/db/audit.ts";
@@ -54,9 +50,7 @@ export async function saveOverProfile(
   if (!stored || stored.deletedAt !== "") throw profileGone(id);
   const label = changedText(id, typed.label, seen.label, stored.label);
   const notes = changedText(id, typed.notes, seen.notes, stored.notes);
-  const { measurements } = stored;
-  const start = measurements.find((measurement) => measurement.id === measuredFrom);
-  const next = values && start ? withChangedValues(currentProfileValues(measurements), start.values, values) : values;
+  const next = values && valuesSavedOver(stored.measurements, measuredFrom, values);
   const edits = {
     id,
     expectedVersion: stored.version,
@@ -66,8 +60,8 @@ export async function saveOverProfile(
   };
   const saved = await updateCustomerProfile(database, edits, actor);
   // Values that another till has changed are still the old ones in the form. Its next save must know that.
-  const isWhole = !values || !next || !start || !measurementsDiffer(next, values);
-  return { id, label: label ?? stored.label, measurementId: isWhole ? saved : start.id };
+  const isFormOld = values && next && measurementsDiffer(next, values);
+  return { id, label: label ?? stored.label, measurementId: (isFormOld && measuredFrom) || saved };
 }
 
 /** Returns `undefined` if the person did not change the text, and throws if another till did too. */

@@ -1,8 +1,7 @@
 import {
-  currentProfileValues,
   liveMeasurements,
   type ProfileMeasurement,
-  withChangedValues,
+  valuesMeasuredOver,
 } from "#shared/business/customers/profile-measurements.ts";
 
 /**
@@ -14,15 +13,15 @@ export function repeatMeasurements(
   master: readonly ProfileMeasurement[],
   ancestor: readonly ProfileMeasurement[],
 ): readonly ProfileMeasurement[] {
-  let [before, current] = [currentProfileValues(ancestor), currentProfileValues(master)];
-  let newest = Math.max(0, ...liveMeasurements(master).map(({ recordedAt }) => Date.parse(recordedAt)));
+  let [start, current] = [liveMeasurements(ancestor).at(-1), liveMeasurements(master).at(-1)];
   const known = new Set([...master, ...ancestor].map(({ id }) => id));
   const repeated = new Map<string, ProfileMeasurement>();
   for (const own of liveMeasurements(merged).filter(({ id }) => !known.has(id))) {
-    newest = Math.max(newest + 1, Date.parse(own.recordedAt));
-    const values = withChangedValues(current, before, own.values);
-    repeated.set(own.id, { ...own, values, recordedAt: new Date(newest).toISOString() });
-    [before, current] = [own.values, values];
+    const recordedAt = Math.max(current ? Date.parse(current.recordedAt) + 1 : 0, Date.parse(own.recordedAt));
+    const values = valuesMeasuredOver(current, start, own.values);
+    const next = { ...own, values, recordedAt: new Date(recordedAt).toISOString() };
+    repeated.set(own.id, next);
+    [start, current] = [own, next];
   }
   return merged.map((measurement) => repeated.get(measurement.id) ?? measurement);
 }

@@ -106,6 +106,14 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
     { measurements: [measured(1, 100, 45), measured(3, 105, 45), { ...measured(3.001, 105, 46), id: "2" }] },
   ],
   [
+    "a measurement stays whole when the one that it corrected was withdrawn there",
+    "customer_profiles",
+    { measurements: [measured(1, 90, 40), { ...measured(2, 100, 45), voidedAt: EARLY }] },
+    { measurements: [measured(1, 90, 40), measured(2, 100, 45), measured(3, 100, 46)] },
+    { measurements: [measured(1, 90, 40), measured(2, 100, 45)] },
+    { measurements: [measured(1, 90, 40), { ...measured(2, 100, 45), voidedAt: EARLY }, measured(3, 100, 46)] },
+  ],
+  [
     "a counter never goes down",
     "devices",
     { lastIssuedOrderNumber: 85 },

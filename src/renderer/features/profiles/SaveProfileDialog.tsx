@@ -1,7 +1,11 @@
 import Info from "lucide-react/icons/info";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { type KeyboardEvent, useState } from "react";
-import type { ProfileValue } from "#shared/business/customers/profile-measurements.ts";
+import { type KeyboardEvent, type ReactNode, useState } from "react";
+import {
+  measurementsDiffer,
+  type ProfileValue,
+  valuesSavedOver,
+} from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import { MAX_LONG_TEXT_LENGTH, MAX_SHORT_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
@@ -72,6 +76,12 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
   // The father's measurements, changed for his son and given the son's name, are not the father's any more.
   const isOther = !editing && source !== undefined && label.trim() !== source.label.trim();
   const canSave = !isSaving && label.trim() !== "";
+  // The profile may have been measured again since the garment was, as after an earlier order is repeated.
+  const savedOver =
+    source && editing !== "name"
+      ? valuesSavedOver((props.source ?? source).measurements, measuredFrom, values)
+      : values;
+  const isOneList = !measurementsDiffer(savedOver, values);
 
   function save(over: CustomerProfile | undefined) {
     if (!canSave) return;
@@ -139,9 +149,8 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
               disabled={isSaving}
             />
           </Field>
-          <div className="rounded-card border p-near">
-            <ProfileValueList values={values} />
-          </div>
+          {!isOneList && <ValuesOf action={action} values={savedOver} />}
+          <ValuesOf action={isOneList ? undefined : t.profileSaveAsNew} values={values} />
           {props.losesVariableAmounts && (
             <Alert role="status">
               <Info />
@@ -174,3 +183,11 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
     </Dialog>
   );
 }
+
+/** What is saved, by which button if the two save different values. */
+const ValuesOf = ({ action, values }: { readonly action: ReactNode; readonly values: readonly ProfileValue[] }) => (
+  <section className="grid gap-near rounded-card border p-near">
+    {action && <h3 className="font-label">{action}</h3>}
+    <ProfileValueList values={values} />
+  </section>
+);

@@ -1,11 +1,16 @@
 import { act } from "react";
 import { afterEach, expect, it, vi } from "vitest";
-import type { ProfileValue } from "#shared/business/customers/profile-measurements.ts";
+import { currentProfileValues, type ProfileValue } from "#shared/business/customers/profile-measurements.ts";
 import type { CustomerProfile } from "#shared/collections/customer-profile/customer-profile.schema.ts";
 import { appError } from "#shared/errors.ts";
 import { CountryContext } from "#ui/components/country.ts";
 import { renderComponent, typeInto } from "#ui/components/testing.tsx";
-import { createCustomerProfile, deleteCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
+import {
+  createCustomerProfile,
+  deleteCustomerProfile,
+  findProfileById,
+  updateCustomerProfile,
+} from "#ui/db/customer-profiles/profiles.ts";
 import type { SavedProfile } from "#ui/db/customer-profiles/save-profile.ts";
 import { openTestTill } from "#ui/db/testing/till.ts";
 import { ProfilePickerDialog } from "#ui/features/profiles/ProfilePickerDialog.tsx";
@@ -99,6 +104,45 @@ it("proposes no name for the changed sizes of a copied garment, which may be a s
   expect(isOffered()).toEqual([false, false]);
   setLabel("Sara");
   expect(isOffered()).toEqual([true, true]);
+});
+
+it("shows what each button saves into a profile that was measured again since, as for a repeated garment", async () => {
+  const { database, context, profile } = await tillWithProfile();
+  const { id, version: expectedVersion } = profile;
+  await updateCustomerProfile(database, { id, expectedVersion, values: chest(92) }, context.actor);
+  const onSaved = vi.fn<(saved: SavedProfile) => void>();
+  const source = await findProfileById(database, id);
+  const sleeve = {
+    fieldId: "sleeve",
+    groupId: "sizes",
+    groupLabel: "Sizes",
+    inputType: "NUMBER",
+    numberValue: 60,
+  } as const;
+  ({ remove } = renderScreen(
+    <SaveProfileDialog
+      {...OWNER}
+      values={[...chest(90), sleeve]}
+      source={source ?? undefined}
+      measuredFrom={profile.measurements[0]?.id}
+      existing={[]}
+      losesVariableAmounts={false}
+      onSaved={onSaved}
+      onClose={() => {}}
+    />,
+    { database },
+  ));
+  const sizes = [...document.querySelectorAll("[role=dialog] section")].map((section) =>
+    [...section.querySelectorAll("dd")].map(({ textContent }) => Number(textContent)),
+  );
+  expect(sizes).toEqual([
+    [92, 60],
+    [90, 60],
+  ]);
+  await press(WORDS.profileSaveUpdate);
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledOnce());
+  const saved = currentProfileValues((await findProfileById(database, id))?.measurements);
+  expect(saved.map(({ numberValue }) => numberValue)).toEqual(sizes[0]);
 });
 
 it("refuses to save into a profile that was deleted meanwhile, and still saves as new", async () => {

@@ -34,8 +34,34 @@ export function measurementsDiffer(saved: readonly ProfileValue[], incoming: rea
   });
 }
 
+/**
+ * Returns the values that a profile has once a form's `values` are saved over it. The form was filled from the measurement
+ * `startId`.
+ */
+export const valuesSavedOver = (
+  measurements: readonly ProfileMeasurement[],
+  startId: string | undefined,
+  values: readonly ProfileValue[],
+): readonly ProfileValue[] =>
+  valuesMeasuredOver(
+    liveMeasurements(measurements).at(-1),
+    measurements.find(({ id }) => id === startId),
+    values,
+  );
+
+/**
+ * If the profile has been measured since `start`, only what was changed from there on changes in it. An older measurement
+ * is current only once `start` has been withdrawn, and gives the new one nothing.
+ */
+export const valuesMeasuredOver = (
+  current: ProfileMeasurement | undefined,
+  start: ProfileMeasurement | undefined,
+  values: readonly ProfileValue[],
+): readonly ProfileValue[] =>
+  current && start && byAge(current, start) > 0 ? withChangedValues(current.values, start.values, values) : values;
+
 /** Makes in `current` the changes that lead from `before` to `after`. Every other value stays as it is in `current`. */
-export function withChangedValues(
+function withChangedValues(
   current: readonly ProfileValue[],
   before: readonly ProfileValue[],
   after: readonly ProfileValue[],
