@@ -53,6 +53,7 @@ test.each<[string, TicketLookup]>([
   ["B2-1", { kind: "other_branch", label: "B2-0001" }],
   ["X2-1", { kind: "other_branch", label: "X2-0001" }],
   ["X1-1", { kind: "unsure", label: "X1-0001" }],
+  ["شال-0012", { kind: "not_a_ticket" }],
 ])("the ticket %j is not on this till, and the verdict says why", async (term, verdict) => {
   expect(await firstValueFrom(lookUp(term))).toEqual(verdict);
 });
@@ -65,6 +66,21 @@ test("a garment's number is found when it was copied out of one of our own sente
     detailNumber: 1,
     garments: [{ id: "shirt" }],
   });
+});
+
+test("a number that was typed with a Persian or Urdu keyboard is found by its till, or else by the order that is here", async () => {
+  await addOrder("POS7", 4);
+  const labelOf = async (term: string) => {
+    const found = await firstValueFrom(lookUp(term));
+    return found.kind === "here" && (found.garmentLabel ?? found.label);
+  };
+  expect(await Promise.all(["حخس7-4", "ٹ۱-۰۰۱۲", "ف1-12-1"].map(labelOf))).toEqual([
+    "POS7-0004",
+    "T1-0012",
+    "T1-0012-1",
+  ]);
+  await addOrder("B1", 12);
+  expect(await labelOf("ٹ۱-۰۰۱۲")).toBe(false);
 });
 
 test("the number of a receipt leads to its order, unless that order has the same number", async () => {

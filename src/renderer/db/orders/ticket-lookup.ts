@@ -1,5 +1,10 @@
 import { defer, distinctUntilChanged, map, type Observable, of, switchMap } from "rxjs";
-import { formatOrderNumber, type OrderNumberParts, parseOrderNumber } from "#shared/business/orders/order-number.ts";
+import {
+  formatOrderNumber,
+  isTypedCode,
+  type OrderNumberParts,
+  parseOrderNumber,
+} from "#shared/business/orders/order-number.ts";
 import { bareOrderNumber } from "#shared/business/orders/order-rules.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
@@ -60,24 +65,34 @@ export function ticketLookup$(database: TillDatabase, search: TicketSearch): Obs
 
 type Term = Pick<TicketSearch, "brandId" | "term">;
 
-/** The number of an order or a garment that the term is. `555-0127` is a phone, unless there is a till 555. */
+/**
+ * The number of an order or a garment that the term is. `555-0127` is a phone, unless there is a till 555, and `ٹ۶-۰۰۰۱` is
+ * the number of a till whose code is a letter and a 6.
+ */
 export function ticketIn$(database: TillDatabase, { brandId, term }: Term): Observable<OrderNumberParts | undefined> {
   const parts = parseOrderNumber(term);
-  if (!parts || /\D/.test(parts.deviceCode)) return of(parts);
-  return defer(() => isCodeOfTill(database, { brandId, deviceCode: parts.deviceCode })).pipe(
-    map((isTicket) => (isTicket ? parts : undefined)),
+  if (!parts || /^[A-Z0-9]*[A-Z][A-Z0-9]*$/.test(parts.deviceCode)) return of(parts);
+  return defer(() => codeOfTill(database, brandId, parts)).pipe(
+    map((deviceCode) => (deviceCode === undefined ? undefined : { ...parts, deviceCode })),
   );
 }
 
-async function isCodeOfTill(
+/** Returns the only till's code that can have been typed. Among several, it is the one whose order is here. */
+async function codeOfTill(
   database: TillDatabase,
-  selector: { readonly brandId: string; readonly deviceCode: string },
-): Promise<boolean> {
-  const [order, devices] = await Promise.all([
-    database.orders.findOne({ selector, index: ORDER_NUMBER_INDEX }).exec(),
-    database.devices.find({ selector, index: DEVICE_CODE_INDEX }).exec(),
+  brandId: string,
+  { deviceCode: typed, orderNumber }: OrderNumberParts,
+): Promise<string | undefined> {
+  const [onOrders, devices] = await Promise.all([
+    deviceCodesOnOrders(database, brandId),
+    database.devices.find({ selector: { brandId }, index: DEVICE_CODE_INDEX }).exec(),
   ]);
-  return order !== undefined || devices.length > 0;
+  const known = new Set([...onOrders, ...devices.map(({ deviceCode }) => deviceCode)]);
+  const codes = [...known].filter((code) => isTypedCode(typed, code));
+  if (codes.length <= 1) return codes[0];
+  const selector = { brandId, deviceCode: { $in: codes }, orderNumber };
+  const [order, ...others] = await database.orders.find({ selector, index: ORDER_NUMBER_INDEX }).exec();
+  return others.length === 0 ? order?.deviceCode : undefined;
 }
 
 function orderOf$(database: TillDatabase, search: TicketSearch, parts: OrderNumberParts): Observable<TicketLookup> {

@@ -79,6 +79,27 @@ test("an order number opens its order, rather than the newer one of a customer w
   expect(await vi.waitUntil(previewed)).toBe("T1-0046");
 });
 
+test("a number that several tills have issued opens none of its orders before one is chosen", async () => {
+  const { database } = await openFinder({ kind: "open" });
+  const other = {
+    id: "t2",
+    brandId,
+    storeId: "store",
+    businessLine: "mens",
+    deviceCode: "T2",
+    orderNumber: 46,
+  } as const;
+  await database.orders.insert(sample("orders", { ...other, createdAt: minute(200) }));
+  scan("46");
+  await vi.waitFor(() =>
+    expect(options().map(({ textContent }) => textContent.slice(0, 7))).toEqual(["T2-0046", "T1-0046"]),
+  );
+  await act(async () => new Promise((resolve) => setTimeout(resolve, 50)));
+  expect(previewed()).toBeUndefined();
+  act(() => options()[1]?.querySelector("span")?.click());
+  expect(previewed()).toBe("T1-0046");
+});
+
 test("an order stays open, and up to date, while fifty newer ones push it off the list", async () => {
   const { database } = await openFinder({ kind: "open" });
   act(() => options().at(-1)?.querySelector("span")?.click());

@@ -40,10 +40,12 @@ export function useOrderFinder(mode: FinderMode) {
 
   const choices = list ? choicesOf(list, mode) : [];
   const typedNumber = bareOrderNumber(list?.term ?? "");
+  const numbered = choices.filter(({ row }) => row.order.orderNumber === typedNumber);
+  // Without its device code, the number can be that of several orders. Enter must not open the newest of them.
+  const isAmbiguous = numbered.some(({ row }) => row.id !== numbered[0]?.row.id);
   const highlighted =
     choices.find(({ id }) => movedTo?.term === list?.term && id === movedTo?.id) ??
-    choices.find(({ row }) => row.order.orderNumber === typedNumber) ??
-    choices.find((choice) => answersTerm(choice, list?.term ?? ""));
+    (isAmbiguous ? undefined : (numbered[0] ?? choices.find((choice) => answersTerm(choice, list?.term ?? ""))));
   const isPicked = (id: string) => picks.some((pick) => pick.id === id);
 
   function choose(choice: FinderChoice) {

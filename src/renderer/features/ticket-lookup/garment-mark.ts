@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { useSearchParams } from "react-router";
-import { parseOrderNumber } from "#shared/business/orders/order-number.ts";
+import { isTypedCode, parseOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { getReplicationStatus, subscribeToReplicationStatus } from "#ui/db/replication/replication.ts";
@@ -37,8 +37,8 @@ export function garmentFound(
 
 /** The garment number in the term, when the term is a number of this very order. */
 export function termNamesGarment(term: string, order: Pick<Order, "deviceCode" | "orderNumber">): number | undefined {
-  const { deviceCode, orderNumber, detailNumber } = parseOrderNumber(term) ?? {};
-  if (deviceCode !== order.deviceCode.toUpperCase() || orderNumber !== order.orderNumber) return undefined;
+  const { deviceCode = "", orderNumber, detailNumber } = parseOrderNumber(term) ?? {};
+  if (!isTypedCode(deviceCode, order.deviceCode) || orderNumber !== order.orderNumber) return undefined;
   return detailNumber !== undefined && isGarmentNumber(detailNumber) ? detailNumber : undefined;
 }
 

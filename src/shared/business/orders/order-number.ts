@@ -35,7 +35,10 @@ export const formatCustomerNumber = (customer: {
 export const formatPayoutNumber = (payout: { readonly deviceCode: string; readonly payoutNumber: number }): string =>
   `${payout.deviceCode}-${payout.payoutNumber}`;
 
-/** Parses a typed or scanned order or garment number. Returns `undefined` for any other text. */
+/**
+ * Parses a typed or scanned order or garment number. Returns `undefined` for any other text. The device code is as typed:
+ * compare it with `isTypedCode`.
+ */
 export function parseOrderNumber(term: string): OrderNumberParts | undefined {
   const typed = foldDigitsToAscii(withoutDirectionMarks(term)).trim().toUpperCase();
   const [, deviceCode, order, detail] = ORDER_NUMBER.exec(typed) ?? [];
@@ -48,7 +51,16 @@ export function parseOrderNumber(term: string): OrderNumberParts | undefined {
 }
 
 /** Longer numbers would not be read exactly. */
-const ORDER_NUMBER = /^([A-Z0-9]+)-(\d{1,15})(?:-(\d{1,15}))?$/;
+const ORDER_NUMBER = /^([\p{L}\d]+)-(\d{1,15})(?:-(\d{1,15}))?$/u;
+
+/**
+ * Whether the parsed code can be this device's. The keys of `T6` type `ٹ۶` or `ف۶` on an Urdu or Persian keyboard, of which
+ * there are many layouts: such a letter can be any Latin one.
+ */
+export function isTypedCode(typed: string, deviceCode: string): boolean {
+  const letters = typed.replace(/[^A-Z0-9]/gu, "[A-Z]");
+  return new RegExp(`^${letters}$`).test(deviceCode.toUpperCase());
+}
 
 /** `0300-1234567` or `555-123-4567`: no terminal has taken a million orders, and no order has a thousand garments. */
 const HYPHENATED_PHONE = /^\d+-(?:\d{7,}|\d+-\d{4,})$/;
