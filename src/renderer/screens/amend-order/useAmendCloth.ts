@@ -14,6 +14,8 @@ interface Place {
   readonly businessLine: BusinessLine;
 }
 
+export type AmendCloth = ReturnType<typeof useAmendCloth>;
+
 /** The cloth of the open garment, checked live against the catalogue and the branch's stock. */
 export function useAmendCloth(open: OpenGarment | undefined, { brand, storeId, businessLine }: Place) {
   const id = open?.record.orderDetailId;

@@ -1,12 +1,9 @@
-import { useMemo, useRef, useState } from "react";
+import { useMemo, useState } from "react";
 import { log } from "#bridge/page/client.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { copyOfCommittedGarment } from "#shared/business/pricing/copy-garment.ts";
 import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.ts";
-import { blocksAmendment, droppedPricedOptions } from "#shared/business/pricing/dropped-options.ts";
-import type { GarmentIssue } from "#shared/business/pricing/garment-issues.ts";
 import type { ClothPending } from "#shared/business/stock/draft-stock.ts";
-import { lineStopsOrder } from "#shared/business/stock/stock-line.ts";
 import { isProductionLine } from "#shared/business/workshop/business-line-workflow.ts";
 import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
@@ -21,10 +18,8 @@ import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { tillDesignCapturer } from "#ui/db/tappe/design-capture.ts";
 import { designOfCopy } from "#ui/db/tappe/garment-designs.ts";
-import { clothPendingText } from "#ui/features/cloth/cloth-notes.tsx";
-import { CLOTH_GROUP_ID, QUANTITY_ID } from "#ui/features/garment-form/field-anchors.ts";
 import type { GarmentChange } from "#ui/features/garment-form/form-props.ts";
-import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
 import { type AmendMessages, failureMessages, missingInCopy } from "#ui/screens/amend-order/amend-messages.ts";
 import {
   followStored,
@@ -36,10 +31,10 @@ import {
   withCloth,
 } from "#ui/screens/amend-order/open-garment.ts";
 import { saveGarment } from "#ui/screens/amend-order/save-garment.ts";
+import { blockedBy, clothMissing, firstObstacle, type Obstacle } from "#ui/screens/amend-order/save-obstacles.ts";
 import { useAmendCloth } from "#ui/screens/amend-order/useAmendCloth.ts";
 import { useAmendDesigns } from "#ui/screens/amend-order/useAmendDesigns.ts";
 import { type AmendRow, useAmendRows } from "#ui/screens/amend-order/useAmendRows.ts";
-import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export interface AmendSources {
@@ -66,12 +61,7 @@ export function useAmendOrder(sources: AmendSources) {
   const [messages, setMessages] = useState<AmendMessages>({});
   const [pendingFocusFieldId, setPendingFocusFieldId] = useState<string>();
   const [discards, setDiscards] = useState(0);
-  const [saving, setSaving] = useState(false);
-  const isRunning = useRef(false);
-  const setRunning = (isNow: boolean) => {
-    isRunning.current = isNow;
-    setSaving(isNow);
-  };
+  const write = useWrite("orders");
 
   const storedOf = (id: string | undefined) => garments.find((garment) => garment.id === id);
   const open = held && followStored(held, storedOf(held.record.orderDetailId));
@@ -99,6 +89,7 @@ export function useAmendOrder(sources: AmendSources) {
     setOpen(next);
     setPane(next ? "garment" : "list");
     setMessages(nextMessages);
+    write.forgetError();
   }
 
   function edit(change: (current: OpenGarment) => OpenGarment) {
@@ -109,16 +100,12 @@ export function useAmendOrder(sources: AmendSources) {
     if (messages.done) updateMessages({ done: undefined });
   }
 
-  function refuseUnsaved() {
+  function stopAt({ notice, fieldId }: Obstacle) {
     setPane("garment");
-    updateMessages({ notice: t.orderUnsavedGarment });
+    setPendingFocusFieldId(fieldId);
+    updateMessages({ notice });
   }
-
-  function askForCloth(pending: ClothPending) {
-    setPane("garment");
-    setPendingFocusFieldId(CLOTH_GROUP_ID);
-    updateMessages({ notice: clothPendingText(pending, t) });
-  }
+  const refuseUnsaved = () => stopAt({ notice: t.orderUnsavedGarment });
 
   function load(id: string) {
     const stored = storedOf(id);
@@ -138,21 +125,15 @@ export function useAmendOrder(sources: AmendSources) {
   }
 
   async function duplicate(): Promise<void> {
-    if (dirty) {
-      refuseUnsaved();
-      return;
+    const original = open?.opened;
+    if (dirty) refuseUnsaved();
+    else if (original) {
+      await write.run("could not copy the garment", async () => {
+        const copy = copyOfCommittedGarment(original, pricing);
+        const { designSetId, ...drawing } = await designOfCopy(database, original, pricing);
+        show(openAddition(copy, designSetId), { notCopied: missingInCopy(copy, original, t), ...drawing });
+      });
     }
-    if (!open?.opened || isRunning.current) return;
-    const copy = copyOfCommittedGarment(open.opened, pricing);
-    // Until the copy is open, a save or a change would still be the original's.
-    setRunning(true);
-    try {
-      const { designSetId, ...drawing } = await designOfCopy(database, open.opened, pricing);
-      show(openAddition(copy, designSetId), { notCopied: missingInCopy(copy, open.opened, t), ...drawing });
-    } catch (failure) {
-      updateMessages({ error: errorText(renderError(failure, t)) });
-    }
-    setRunning(false);
   }
 
   function discard() {
@@ -163,33 +144,9 @@ export function useAmendOrder(sources: AmendSources) {
     else load(id);
   }
 
-  function goToIssues(issues: readonly GarmentIssue[]) {
-    setPendingFocusFieldId(blockingIssuesOf(issues)[0]?.fieldId);
-    updateMessages({ notice: t.orderBlockedAnnounce });
-  }
-
-  /** Shows what blocks the save, if anything. A lost priced option is left to the writer, which reports it itself. */
-  function isReadyToSave({ record, opened }: OpenGarment, { result }: AmendRow): boolean {
-    const dropped = droppedPricedOptions(opened?.appliedAttributes ?? [], result.appliedAttributes, record.entries);
-    if (record.unreadQuantity !== undefined) {
-      setPendingFocusFieldId(QUANTITY_ID);
-      updateMessages({ notice: t.moneyRefusedBeforeSave });
-    } else if (blocksAmendment(result.issues, dropped)) {
-      goToIssues(result.issues);
-    } else if (cloth.pending) {
-      askForCloth(cloth.pending);
-    } else if (cloth.isChanged && cloth.view && lineStopsOrder(cloth.view)) {
-      setPendingFocusFieldId(CLOTH_GROUP_ID);
-      updateMessages({ notice: cloth.view.state === "unavailable" ? t.orderBlockedAnnounce : t.clothStopOne });
-    } else {
-      return true;
-    }
-    return false;
-  }
-
   function report(outcome: AmendOutcome, saved: OpenGarment, { result }: AmendRow): void {
     if (outcome.kind === "blocked") {
-      goToIssues(outcome.issues);
+      stopAt(blockedBy(outcome.issues, t));
     } else if (outcome.kind !== "saved") {
       updateMessages(failureMessages(outcome, result.tierChanged, t));
     } else if (saved.opened) {
@@ -200,12 +157,16 @@ export function useAmendOrder(sources: AmendSources) {
     }
   }
 
-  async function save() {
-    if (!open || !selected || isRunning.current || !isReadyToSave(open, selected)) return;
-    setRunning(true);
-    setMessages(({ notCopied, isRedrawn, isNotCompared }) => ({ notCopied, isRedrawn, isNotCompared }));
-    const captureDesign = tillDesignCapturer(database, order.brandId, chain);
-    try {
+  async function save(): Promise<void> {
+    if (!open || !selected) return;
+    const obstacle = firstObstacle(open, selected, cloth, t);
+    if (obstacle) {
+      stopAt(obstacle);
+      return;
+    }
+    await write.run("could not amend the garment", async () => {
+      setMessages(({ notCopied, isRedrawn, isNotCompared }) => ({ notCopied, isRedrawn, isNotCompared }));
+      const captureDesign = tillDesignCapturer(database, order.brandId, chain);
       const outcome = await saveGarment(database, {
         orderId: order.id,
         open,
@@ -214,11 +175,7 @@ export function useAmendOrder(sources: AmendSources) {
           setOpen((current) => (current?.opened?.id === written.id ? { ...current, ...openStored(written) } : current)),
       });
       report(outcome, open, selected);
-    } catch (failure) {
-      log.warn("orders", "could not amend the garment", { code: toAppError(failure).code });
-      updateMessages({ error: errorText(renderError(failure, t)) });
-    }
-    setRunning(false);
+    });
   }
 
   async function recordSavedSizes(saved: SavedProfile): Promise<void> {
@@ -249,9 +206,9 @@ export function useAmendOrder(sources: AmendSources) {
     dirty,
     /** Unlike `dirty`, false for a new garment in which nothing is answered yet. */
     hasTyped,
-    saving,
+    saving: write.isBusy,
     pane,
-    messages,
+    messages: { ...messages, error: messages.error ?? write.error },
     pendingFocusFieldId,
     /** Changes when what was typed is thrown away, so that the form forgets text that never became a value. */
     discards,
@@ -271,7 +228,7 @@ export function useAmendOrder(sources: AmendSources) {
         entries: [...record.entries.filter(({ fieldId }) => fieldId !== entry.fieldId), entry],
       })),
     pickDesign: (designSetId: string | undefined) => changeGarment((record) => ({ ...record, designSetId })),
-    askForCloth,
+    askForCloth: (pending: ClothPending) => stopAt(clothMissing(pending, t)),
     typeCloth: (typedCloth: TypedCloth | undefined) => edit((current) => ({ ...current, typedCloth })),
     chooseCloth: (choice: ClothChoice | undefined) => {
       edit((current) => withCloth(current, choice));
