@@ -14,7 +14,7 @@ import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { setDraftTrialDate } from "#ui/db/orders/drafts.ts";
 import { rememberDeliveryOffset } from "#ui/features/order-rail/delivery-offset.ts";
 import { ForbiddenDiscount } from "#ui/features/order-rail/ForbiddenDiscount.tsx";
-import { DISCOUNT_ID } from "#ui/screens/new-order/focus.ts";
+import { DISCOUNT_ID, PROMISED_DAY_ID } from "#ui/screens/new-order/focus.ts";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
@@ -47,8 +47,8 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
   const { promisesDate } = order;
   const { businessLine, discountAmount = 0, promisedDeliveryDate, trialDate, label = "" } = order.draft;
   // The section is closed at first, and would hide what stops the order.
-  const isPromisePassed = order.obstacles.some(({ code }) => code === "promise_passed");
   const isMistakeIn = (kind: ObstaclePlace["kind"]) => order.obstacles.some(({ place }) => place?.kind === kind);
+  const isPromisePassed = isMistakeIn("promised-day");
   const mistake =
     (isMistakeIn("discount") && t.orderDiscount) ||
     (isPromisePassed && t.orderPromisedDate) ||
@@ -89,9 +89,11 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
           <Discount model={model} />
         </div>
         {promisesDate && (
-          <Field label={t.orderPromisedDate} error={isPromisePassed ? t.orderDayPassed : undefined}>
-            <DatePicker {...picker} label={t.orderPromisedDate} value={promisedDeliveryDate} onChange={promise} />
-          </Field>
+          <div id={PROMISED_DAY_ID}>
+            <Field label={t.orderPromisedDate} error={isPromisePassed ? t.orderDayPassed : undefined}>
+              <DatePicker {...picker} label={t.orderPromisedDate} value={promisedDeliveryDate} onChange={promise} />
+            </Field>
+          </div>
         )}
         {businessLine && offersTrial(brand.businessLineWorkflow, businessLine) && (
           <Field

@@ -7,6 +7,7 @@ import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
 
 export const SCAN_BOX_ID = "goods-scan-box";
 export const DISCOUNT_ID = "order-discount";
+export const PROMISED_DAY_ID = "order-promised-day";
 export const LINE_SELECT_ID = "order-business-line";
 export const TAKE_BUTTON_ID = "order-take";
 
@@ -67,11 +68,12 @@ export const dropFocusMove = (): void => requestFocus?.(undefined);
 export const focusGoodsScan = (): void => focusSoon(goodsScanBox);
 export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID) ?? byId(RESTORE_CUSTOMER_ID));
 export const focusAddGarment = (): void => focusSoon(() => enabled(ADD_GARMENT_ID));
-export const focusDiscount = (): void =>
+/** Unfolds the order's details first. */
+export const focusDetail = (id: typeof DISCOUNT_ID | typeof PROMISED_DAY_ID): void =>
   focusSoon(() => {
-    const discount = byId(DISCOUNT_ID);
-    discount?.closest("details")?.setAttribute("open", "");
-    return discount?.querySelector<HTMLElement>("input, button") ?? null;
+    const detail = byId(id);
+    detail?.closest("details")?.setAttribute("open", "");
+    return detail?.querySelector<HTMLElement>("input, button") ?? null;
   });
 export const focusLineSelect = (): void => focusSoon(() => byId(LINE_SELECT_ID));
 

@@ -351,6 +351,11 @@ test("a parked order whose days have passed is refused before the payment", asyn
   await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
   press("F10");
   await untilShown(`${WORDS.orderPromisedDate}: ${WORDS.orderDayPassed}`);
+  await vi.waitFor(() =>
+    expect(document.activeElement?.closest("details[open] #order-promised-day")?.textContent).toContain(
+      WORDS.orderDayPassed,
+    ),
+  );
 
   await updateDraftHeader(database, draftId, { promisedDeliveryDate: "2099-01-02" });
   press("F10");

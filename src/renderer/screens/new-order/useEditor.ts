@@ -3,12 +3,14 @@ import { useLocation } from "react-router";
 import type { ObstaclePlace } from "#shared/business/orders/order-obstacles.ts";
 import { CLOTH_GROUP_ID, QUANTITY_ID, TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import {
+  DISCOUNT_ID,
   dropFocusMove,
   focusCustomerBox,
-  focusDiscount,
+  focusDetail,
   focusGoodsScan,
   focusLineSelect,
   goToGoodsLine,
+  PROMISED_DAY_ID,
 } from "#ui/screens/new-order/focus.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
 
@@ -25,7 +27,12 @@ interface EditorState {
 }
 
 const FORM_ROWS = { quantity: QUANTITY_ID, trial: TRIAL_GROUP_ID, cloth: CLOTH_GROUP_ID };
-const ORDER_FIELDS = { "business-line": focusLineSelect, customer: focusCustomerBox, discount: focusDiscount };
+const ORDER_FIELDS = {
+  "business-line": focusLineSelect,
+  customer: focusCustomerBox,
+  discount: () => focusDetail(DISCOUNT_ID),
+  "promised-day": () => focusDetail(PROMISED_DAY_ID),
+};
 
 const FRESH: EditorState = { mode: "goods", showParked: false, attempted: false };
 

@@ -67,7 +67,7 @@ test("what stops an order is named in one order, with the place where it can be 
     "cloth_missing cloth shirt",
     "cloth_refused cloth coat",
     "customer_archived customer",
-    "promise_passed",
+    "promise_passed promised-day",
     "trial_passed trial shirt",
     "trial_after_promise trial coat",
   ]);

@@ -42,7 +42,7 @@ export type ObstaclePlace =
   | { readonly kind: "garment"; readonly lineId: string; readonly fieldId?: string | undefined }
   | { readonly kind: "quantity" | "trial" | "cloth"; readonly lineId: string }
   | { readonly kind: "goods"; readonly lineId: string }
-  | { readonly kind: "business-line" | "customer" | "discount" };
+  | { readonly kind: "business-line" | "customer" | "discount" | "promised-day" };
 
 interface OrderToTake {
   readonly draft: OrderDraft;
@@ -93,7 +93,9 @@ export function* obstaclesOf(order: OrderToTake): Generator<Obstacle, void> {
 
   if (!businessLine) return;
   const { promisedDeliveryDate: promised } = draft;
-  if (isProductionLine(businessLine) && promised && promised < today) yield { code: "promise_passed" };
+  if (isProductionLine(businessLine) && promised && promised < today) {
+    yield { code: "promise_passed", place: { kind: "promised-day" } };
+  }
   if (!offersTrial(brand.businessLineWorkflow, businessLine)) return;
   for (const { orderDetailId: lineId, trialDate } of garments) {
     if (trialDate && trialDate < today) yield { code: "trial_passed", place: { kind: "trial", lineId } };
