@@ -58,6 +58,7 @@ export const FieldControl = memo(function FieldControl(props: FieldControlProps)
           invalid={invalid}
           unit={entry.unit ?? field.unit}
           measurementStyle={measurementStyle}
+          isSigned={(field.minValue ?? 0) < 0}
           value={entry.numberValue}
           unread={entry.textValue}
           onChange={(size, textValue) =>

@@ -279,6 +279,13 @@ it("takes no longer text than is stored, whatever the shop allows", async () => 
   expect(box("Initials").maxLength).toBe(MAX_LONG_TEXT_LENGTH);
 });
 
+it("takes a size below zero where the shop allows one", async () => {
+  const form = await openForm();
+  await act(() => form.database.attribute_fields.modify("Chest", (field) => ({ ...field, minValue: -5 })));
+  await act(async () => typeInto(box("Chest"), "-3"));
+  await act(async () => expect((await form.stored())?.entries.at(-1)).toMatchObject({ numberValue: -3 }));
+});
+
 it("opens a closed row to go to its issue", async () => {
   await openForm([{ fieldId: "Chest", numberValue: 900 }]);
   press("Extras");

@@ -129,6 +129,7 @@ function GroupFields({ group, fields, model }: SizingGroup & { readonly model: S
               unit={model.unitOf(field)}
               invalid={model.errorOf(field.id) !== undefined}
               measurementStyle={brand && measurementStyleFor(brand.countryCode)}
+              isSigned={(field.minValue ?? 0) < 0}
               disabled={model.isSaving}
             />
           </Field>
