@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { tryInvoke } from "#bridge/page/client.ts";
 import { isPaperKey, PREVIEW_PAPERS, type PaperKey } from "#print/primitives/preview-papers.ts";
 import { useRememberedPaper } from "#print/useRememberedPaper.ts";
+import { createScanReader } from "#shared/business/orders/scan-reader.ts";
 import { printFaultOf } from "#shared/printing/print-fault.ts";
 import type { PrintStrings } from "#shared/printing/print-strings.ts";
 
@@ -18,6 +19,7 @@ export function PreviewBar({ jobId, t, configuredPaper, sheetIndex, sheetCount }
   const [paper, setPaper] = useRememberedPaper(configuredPaper);
   const [isPrinting, setPrinting] = useState(false);
   const [failure, setFailure] = useState<string>();
+  const scanned = useLostScan();
 
   async function print(): Promise<void> {
     setFailure(undefined);
@@ -58,6 +60,28 @@ export function PreviewBar({ jobId, t, configuredPaper, sheetIndex, sheetCount }
           {t.previewFailed} <bdi>{failure}</bdi>
         </p>
       )}
+      {scanned !== undefined && (
+        <p role="status" className="preview-failure">
+          {t.previewScanned} <bdi>{scanned}</bdi>
+        </p>
+      )}
     </div>
   );
+}
+
+/** The window stands before the till. What is scanned now does not reach it, and its Enter must not print. */
+function useLostScan(): string | undefined {
+  const [lost, setLost] = useState<string>();
+  useEffect(() => {
+    const read = createScanReader();
+    function onKey(event: KeyboardEvent) {
+      const { scanned } = read(event);
+      if (scanned === undefined) return;
+      event.preventDefault();
+      setLost(scanned);
+    }
+    document.addEventListener("keydown", onKey, { capture: true });
+    return () => document.removeEventListener("keydown", onKey, { capture: true });
+  }, []);
+  return lost;
 }

@@ -1,5 +1,10 @@
 import { typesText } from "#ui/components/scans.ts";
 
+const held: (Element | null)[] = [];
+
+export const areKeysHeldFor = (control: EventTarget | undefined): boolean =>
+  control !== document.body && held.some((one) => one === control);
+
 /**
  * Ignores the keys of a control that is about to lose the focus, until the returned function is called: they were meant
  * for what comes, and would press the button once more. What is typed on a button stays, because it may be a scan.
@@ -12,8 +17,12 @@ export function holdKeysOf(control: Element | null): () => void {
     event.preventDefault();
     event.stopPropagation();
   }
+  held.push(control);
   document.addEventListener("keydown", ignore, { capture: true });
-  return () => document.removeEventListener("keydown", ignore, { capture: true });
+  return () => {
+    held.splice(held.indexOf(control), 1);
+    document.removeEventListener("keydown", ignore, { capture: true });
+  };
 }
 
 /** For an action that reads something before it shows a dialog, another screen or a message. */

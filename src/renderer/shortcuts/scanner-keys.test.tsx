@@ -3,6 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { CappedDialogContent, Dialog, DialogTitle } from "#ui/components/Dialog.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
+import { holdKeysOf } from "#ui/components/held-keys.ts";
 import { Input, Textarea } from "#ui/components/Input.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
@@ -213,6 +214,25 @@ test.each([
   box?.focus();
   pressKeys(keys, { typed, pause });
   expect(box?.value).toBe(expected);
+});
+
+test("a code that is scanned while the box is about to lose the focus is not used, and is told of", () => {
+  const sayUnused = vi.fn<(code: string) => void>();
+  const enter = vi.fn<() => void>();
+  const { container, rerender } = renderComponent(
+    <>
+      <ScannerKeys sayUnused={sayUnused} />
+      <form onSubmit={enter}>
+        <Input {...SCAN_BOX} defaultValue="shirt" />
+      </form>
+    </>,
+  );
+  onTestFinished(() => rerender(null));
+  const box = container.querySelector("input");
+  box?.focus();
+  onTestFinished(holdKeysOf(box));
+  pressKeys(BARCODE);
+  expect([box?.value, enter.mock.calls, sayUnused.mock.calls]).toEqual(["shirt", [], [[BARCODE]]]);
 });
 
 test("a dialog that takes the focus in the middle of a scan does not take the last digits for a length", () => {

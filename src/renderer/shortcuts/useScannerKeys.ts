@@ -1,20 +1,14 @@
 import { useEffect } from "react";
 import { flushSync } from "react-dom";
 import { toast } from "sonner";
-import { formatOrderNumber, parseOrderNumber } from "#shared/business/orders/order-number.ts";
+import { createScanReader } from "#shared/business/orders/scan-reader.ts";
 import { MINUTE_MS } from "#shared/constants/durations.ts";
-import { ean13Of, isValidEan13 } from "#shared/utils/codes.ts";
+import { areKeysHeldFor } from "#ui/components/held-keys.ts";
 import { openModal } from "#ui/components/modals.tsx";
 import { typesText } from "#ui/components/scans.ts";
 import { sayUnused, useUnusedScans } from "#ui/shortcuts/unused-scans.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-
-/** Scanners can be set to pause for almost this long between two keys. Nobody types a whole code that fast. */
-const SCANNER_PAUSE_MS = 100;
-
-/** After a shorter pause the keys may be the rest of an order number: a busy till must not take `3-0046` for `T3-0046`. */
-const NEW_TEXT_PAUSE_MS = 500;
 
 /** Brings what is scanned to the scan box, wherever the cursor stands: README.md has the table. */
 export function useScannerKeys(): void {
@@ -22,39 +16,18 @@ export function useScannerKeys(): void {
   useUnusedScans((code) => void toast.warning(fill(t.scanUnused, { code }), { duration: MINUTE_MS }));
   useEffect(() => {
     const listening = new AbortController();
-    /** The keys since the last pause, and the field that they went into with the text that it had before them. */
-    let keys = "";
-    let pressedAt = 0;
-    let isRest = false;
+    const read = createScanReader();
+    /** The field that the keys go into, and the text that it had before them. */
     let field: EventTarget | undefined;
     let textBefore = "";
 
     function noteKey(event: KeyboardEvent) {
-      const { code, key, timeStamp } = event;
-      if (key === "Shift") return;
       const target = targetOf(event);
-      const pause = timeStamp - pressedAt;
-      if (keys === "" || pause > SCANNER_PAUSE_MS) {
-        isRest = keys !== "" && pause <= NEW_TEXT_PAUSE_MS;
-        keys = "";
-      }
-      pressedAt = timeStamp;
+      const { isFirst, scanned } = read(event);
       // A dialog that opens may take the focus in the middle of a scan.
-      if (keys === "" || target !== field) textBefore = isField(target) ? target.value : "";
+      if (isFirst || target !== field) textBefore = isField(target) ? target.value : "";
       field = target;
-      // Ctrl+A types no letter. A phone number typed over the marked text would read as an order number.
-      if (event.ctrlKey || event.metaKey || COMMAND_KEYS.test(key)) {
-        keys = "";
-        return;
-      }
-      if (key !== "Enter") {
-        // With a Persian layout the keys of `T3-0046` type `ف3-0046`.
-        keys += /^(?:Key|Digit|Numpad)([A-Z0-9])$/.exec(code)?.[1] ?? (HYPHENS.has(code) ? "-" : " ");
-        return;
-      }
-      const typed = keys;
-      keys = "";
-      if (isBarcode(typed) || (!isRest && isOrderNumber(typed))) endScan(event, typed, textBefore);
+      if (scanned !== undefined) endScan(event, scanned, textBefore);
     }
     const options = { signal: listening.signal };
     // In the capture phase, before the field or a button acts on the Enter.
@@ -66,6 +39,10 @@ export function useScannerKeys(): void {
 
 function endScan(event: KeyboardEvent, code: string, textBefore: string): void {
   const target = targetOf(event);
+  if (areKeysHeldFor(target)) {
+    sayUnused(code);
+    return;
+  }
   const shownBox = scanBox();
   if (shownBox && target === shownBox) {
     // The scan may stand behind an earlier search.
@@ -126,19 +103,6 @@ const TAKES_TEXT = "input, textarea, [role=listbox], [role=menu], [role=dialog]"
 const USES_CODES = "[type=search], [type=password]";
 
 const OPEN_LISTS = "[data-slot=select-content], [data-slot=dropdown-menu-content]";
-
-const HYPHENS: ReadonlySet<string> = new Set(["Minus", "NumpadSubtract"]);
-
-/** A scan may follow them at once. */
-const COMMAND_KEYS = /^(?:Tab|Escape|F\d+)$/;
-
-const isBarcode = (keys: string): boolean => isValidEan13(ean13Of(keys));
-
-/** An order's or a garment's number, just as it is printed. */
-function isOrderNumber(keys: string): boolean {
-  const number = parseOrderNumber(keys);
-  return number !== undefined && formatOrderNumber(number) === keys;
-}
 
 /** In the pattern builder's shadow root too, where `event.target` is only the root's host. */
 const targetOf = (event: Event): EventTarget | undefined => event.composedPath()[0];
