@@ -89,9 +89,11 @@ function isTooLowToScroll(element: Element): boolean {
   );
 }
 
-/** Shortened text is intended for a long name, but is a fault in a label. */
+/** Shortened text is intended for a long name or description, but is a fault in a label. */
 const isShortened = (element: Element): boolean =>
-  getComputedStyle(element).textOverflow === "ellipsis" && element.scrollWidth > element.clientWidth + SLACK;
+  !element.matches("bdi") &&
+  getComputedStyle(element).textOverflow === "ellipsis" &&
+  element.scrollWidth > element.clientWidth + SLACK;
 
 function hidesItsValue(element: Element): boolean {
   if (!(element instanceof HTMLInputElement)) return false;

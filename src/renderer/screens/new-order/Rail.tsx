@@ -39,7 +39,7 @@ export function Rail({ model }: RailProps) {
         className={cn(
           "grid min-h-0 flex-1 grid-cols-1 overflow-y-auto",
           isEmpty
-            ? "grid-rows-[minmax(3.5rem,1fr)_minmax(7rem,auto)]"
+            ? "grid-rows-[minmax(min-content,1fr)_minmax(7rem,auto)]"
             : "grid-rows-[minmax(9rem,1fr)_minmax(7rem,auto)]",
         )}
       >
