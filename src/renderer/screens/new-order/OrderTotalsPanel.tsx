@@ -195,7 +195,7 @@ function ClosingActions({ model }: PanelProps) {
         aria-keyshortcuts={SHORTCUTS.finish.key}
         aria-describedby={blockedNote && noteId}
         disabled={saving}
-        onClick={() => void taking.take()}
+        onClick={taking.take}
       >
         {saving ? (
           t.orderTaking

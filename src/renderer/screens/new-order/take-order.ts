@@ -15,7 +15,7 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 export type TendersRecorded = "all" | "some" | "none";
 
 type RunCheck =
-  | AlreadyTaken
+  | (AlreadyTaken & { readonly recorded: TendersRecorded })
   | { readonly kind: "ready"; readonly draft: OrderDraft }
   /** An earlier run of this draft has not ended yet. */
   | { readonly kind: "in_flight" }
@@ -35,10 +35,9 @@ export async function checkRun(
 ): Promise<RunCheck> {
   try {
     const check = await prepareStoredDraft(database, draftId, options);
-    if (check.kind === "already_taken") {
-      log.info("orders", "order already taken", { orderNumber: check.orderNumber, deviceCode: check.deviceCode });
-    }
-    return check;
+    if (check.kind === "ready") return check;
+    log.info("orders", "order already taken", { orderNumber: check.orderNumber, deviceCode: check.deviceCode });
+    return { ...check, recorded: "all" };
   } catch (failure) {
     const { code } = toAppError(failure);
     if (code === "STATE_CONFLICT") return { kind: "in_flight" };
@@ -55,6 +54,7 @@ export async function takeOrder(
   context: CommitContext,
 ): Promise<TakeOutcome> {
   const check = await checkRun(database, draftId, { commitsNow: true });
+  if (check.kind === "already_taken" && tenders.length > 0) return { ...check, recorded: "none" };
   if (check.kind !== "ready") return check;
   const { draft } = check;
 

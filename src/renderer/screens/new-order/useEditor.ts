@@ -51,8 +51,11 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
     change({ selectedId, mode: "other", showParked: false, pendingFocusFieldId });
   }
 
-  function goTo(place: ObstaclePlace) {
-    if (!("lineId" in place)) ORDER_FIELDS[place.kind]();
+  function goTo(place: ObstaclePlace | { readonly kind: "scans" }) {
+    if (place.kind === "scans") {
+      change({ mode: "goods", showParked: false });
+      focusGoodsScan();
+    } else if (!("lineId" in place)) ORDER_FIELDS[place.kind]();
     else if (place.kind === "garment") show(place.lineId, place.fieldId);
     else if (place.kind !== "goods") show(place.lineId, FORM_ROWS[place.kind]);
     else {
@@ -61,18 +64,12 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
     }
   }
 
-  function goToScans() {
-    change({ mode: "goods", showParked: false });
-    focusGoodsScan();
-  }
-
   return {
     ...state,
     selected,
     goodsMode: sellsGoods && state.mode === "goods",
     show,
     goTo,
-    goToScans,
     setMode: (mode: EditorMode) => change({ mode }),
     setShowParked: (showParked: boolean) => change({ showParked }),
     markAttempted: () => change({ attempted: true }),

@@ -123,7 +123,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   }
   useShortcut("parked", toggleParked);
   useShortcut("park", park, !saving);
-  useShortcut("finish", () => void taking.take(), !saving);
+  useShortcut("finish", taking.take, !saving);
 
   useFocusMoves();
   const [opensOnParked] = useState(editor.showParked);

@@ -17,21 +17,17 @@ import { useActing } from "#ui/hooks/useActing.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { focusOrderStart } from "#ui/screens/new-order/focus.ts";
 import { checkRun, type TendersRecorded, takeOrder, type TakeOutcome } from "#ui/screens/new-order/take-order.ts";
-import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
 import type { Editor } from "#ui/screens/new-order/useEditor.ts";
 import type { Notices } from "#ui/screens/new-order/useNotice.ts";
 import type { OpenDraft } from "#ui/screens/new-order/useOpenDraft.ts";
 import type { OrderInProgress } from "#ui/screens/new-order/useOrderInProgress.ts";
-import { useWaitingScans, waitingScansOf } from "#ui/screens/new-order/waiting-scans.ts";
+import { type JustTaken, useTakenOrder } from "#ui/screens/new-order/useTakenOrder.ts";
+import { useWaitingScans } from "#ui/screens/new-order/waiting-scans.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export interface JustTaken extends TakenOrder {
-  readonly printed: boolean;
-  /** An earlier attempt had taken it. */
-  readonly already: boolean;
-}
+const SCANS = { kind: "scans" } as const;
 
 interface TakeInputs {
   readonly brand: Brand;
@@ -56,43 +52,23 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   const { can } = useSession();
   const [isPaymentOpen, setPaymentOpen] = useState(false);
   const [error, setError] = useState<string>();
-  const [takenOrder, setTakenOrder] = useState<JustTaken>();
-  const isBusy = useRef(false);
+  const { takenOrder, setTakenOrder, print } = useTakenOrder(printer);
   // As it was when the action began: the commit deletes the draft.
   const { draft, chain, customer } = order;
 
-  useEffect(() => {
-    const show = (found: TakenOrder | undefined) =>
-      found && setTakenOrder((taken) => taken ?? { ...found, printed: false, already: false });
-    findUnprintedOrder(database).then(show, () => {});
-  }, [database]);
-
-  const [obstacle] = order.obstacles;
-  const newestObstacle = useRef(obstacle);
-  useLayoutEffect(() => {
-    newestObstacle.current = obstacle;
-  });
-
-  // What is in the way can also go without an edit of the draft: an archived customer is restored, or stock comes in.
-  const scansWait = useWaitingScans(draft.id).length > 0 && order.sellsGoods;
-  const stopText = scansWait ? t.goodsScansWaitingStop : obstacle?.text;
-  if (notices.current?.isObstacle && notices.current.text !== stopText) notices.clear();
-
-  function stopAt({ text, place }: NonNullable<typeof obstacle>) {
-    notices.show({ text, isObstacle: true });
-    if (place) editor.goTo(place);
-  }
+  const stopAtObstacle = useObstacle(order, editor, notices);
+  const isBusy = useRef(false);
+  const hasLeft = useRef(false);
 
   /** Runs one action at a time. The draft is held meanwhile, and stays held if the action leaves the screen. */
-  async function exclusively(action: () => Promise<"left" | undefined>) {
+  async function exclusively(action: () => Promise<void>) {
     if (isBusy.current) return;
     isBusy.current = true;
     drafts.hold(true);
-    let hasLeft = false;
     try {
-      hasLeft = (await action()) === "left";
+      await action();
     } finally {
-      if (!hasLeft) {
+      if (!hasLeft.current) {
         isBusy.current = false;
         drafts.hold(false);
         setSaving(false);
@@ -101,50 +77,31 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   }
 
   /** A second F10 must not start another check: an Enter in the dialog would be dropped while it runs. */
-  const take = () => (isPaymentOpen ? undefined : withKeysHeld(checkAndOpenPayment));
+  function take() {
+    if (!isPaymentOpen) void withKeysHeld(() => exclusively(checkAndOpenPayment));
+  }
 
-  const checkAndOpenPayment = () =>
-    exclusively(async () => {
-      if (order.sellsGoods && waitingScansOf(draft.id).length > 0) {
-        notices.show({ text: t.goodsScansWaitingStop, isObstacle: true });
-        editor.goToScans();
-        return undefined;
-      }
-      // The checks must see the scan or digit that came just before the key. If its write failed, the screen says so, and
-      // the customer must not pay for an order without it.
-      const failedBefore = writer.countFailedEdits();
-      await waitForEarlierEdits(database, draft.id).catch(() => {});
-      if (writer.countFailedEdits() > failedBefore) return undefined;
-      flushSync(editor.markAttempted);
-      if (newestObstacle.current) {
-        stopAt(newestObstacle.current);
-        return undefined;
-      }
-      const check = await checkRun(database, draft.id);
-      if (check.kind !== "ready") return conclude(check, []);
-      setError(undefined);
-      notices.clear();
-      flushSync(() => setPaymentOpen(true));
-      return undefined;
-    });
-
-  // A restore can bring back a draft that has been taken since. Say so before somebody enters the same order again, but
-  // never take away what somebody is typing.
-  const leaveIfTaken = useEffectEvent(async (taken: Order | undefined) => {
-    if (!taken || isPaymentOpen || compareInstants(draft.updatedAt, taken.createdAt) > 0) return;
-    await exclusively(async () => {
-      const check = await checkRun(database, draft.id);
-      return check.kind === "already_taken" ? conclude(check, []) : undefined;
-    });
-  });
-  useEffect(() => {
-    const arrival = database.orders.get$(draft.orderId).subscribe((taken) => void leaveIfTaken(taken));
-    return () => arrival.unsubscribe();
-  }, [database, draft.orderId]);
+  async function checkAndOpenPayment() {
+    // The checks must see the scan or digit that came just before the key. If its write failed, the screen says so, and
+    // the customer must not pay for an order without it.
+    const failedBefore = writer.countFailedEdits();
+    await waitForEarlierEdits(database, draft.id).catch(() => {});
+    if (writer.countFailedEdits() > failedBefore) return;
+    flushSync(editor.markAttempted);
+    if (stopAtObstacle()) return;
+    const check = await checkRun(database, draft.id);
+    if (check.kind !== "ready") {
+      await conclude(check);
+      return;
+    }
+    setError(undefined);
+    notices.clear();
+    flushSync(() => setPaymentOpen(true));
+  }
 
   const confirmPayment = (tenders: readonly TenderRow[], change: Money | undefined) =>
     exclusively(async () => {
-      if (!customer || !chain || !acting) return undefined;
+      if (!customer || !chain || !acting) return;
       setSaving(true);
       const outcome = await takeOrder(database, draft.id, tenders, {
         ...acting,
@@ -155,50 +112,59 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
         captureDesigns: draftDesignCapturer(database, brand.id, chain),
       });
       if (outcome.kind === "committed" && outcome.recorded === "all") showChangeDue(change, customer.name, t);
-      return conclude(outcome, tenders);
+      await conclude(outcome);
     });
 
-  const print = (taken: TakenOrder): void => void notePrinted(taken, printer.printBundle(taken.orderId));
+  // A restore can bring back a draft that has been taken since. Say so before somebody enters the same order again, but
+  // never take away what somebody is typing.
+  const leaveIfTaken = useEffectEvent(async (taken: Order | undefined) => {
+    if (!taken || isPaymentOpen || compareInstants(draft.updatedAt, taken.createdAt) > 0) return;
+    await exclusively(async () => {
+      const check = await checkRun(database, draft.id);
+      if (check.kind === "already_taken") await conclude(check);
+    });
+  });
+  useEffect(() => {
+    const arrival = database.orders.get$(draft.orderId).subscribe((taken) => void leaveIfTaken(taken));
+    return () => arrival.unsubscribe();
+  }, [database, draft.orderId]);
 
-  async function conclude(outcome: TakeOutcome, tenders: readonly TenderRow[]): Promise<"left" | undefined> {
+  async function conclude(outcome: TakeOutcome) {
     if (outcome.kind !== "committed" && outcome.kind !== "already_taken") {
       setPaymentOpen(false);
       explain(outcome);
-      return undefined;
+      return;
     }
+    const { recorded } = outcome;
     const already = outcome.kind === "already_taken";
-    const recorded = already ? (tenders.length > 0 ? "none" : "all") : outcome.recorded;
     if (!already) print(outcome);
     if (recorded !== "all" && can("order.view")) {
+      hasLeft.current = true;
       void navigate(takenOrderPath(outcome.orderId, recorded), { replace: true });
-      return "left";
+      return;
     }
     await moveToNextOrder({ ...outcome, printed: !already && !printer.halted, already });
     // Whoever may not open the order must still learn it.
     if (recorded !== "all") setError(recorded === "none" ? t.paymentNotRecorded : t.paymentPartlyRecorded);
-    return undefined;
+  }
+
+  function explain(outcome: Exclude<TakeOutcome, TakenOrder>) {
+    if (outcome.kind === "blocked") {
+      const { refusals } = outcome;
+      notices.show({ text: t.orderBlockedAnnounce, refusals }, outcome.draft);
+      const first = refusals.find(({ goodsIssues }) => !goodsIssues) ?? refusals[0];
+      if (first) editor.goTo({ kind: first.goodsIssues ? "goods" : "garment", lineId: first.garmentId });
+    } else if (outcome.kind === "in_flight") notices.show({ text: t.orderTaking });
+    else if (outcome.kind === "rolled_back") announceError(t.orderRolledBack);
+    else if (outcome.kind === "needs_attention") announceError(t.orderNeedsAttention);
+    // What the commit has refused stops the order on screen as well, and has a place there.
+    else if (!stopAtObstacle()) announceError(errorText(renderError(outcome.failure, t)));
   }
 
   /** Takes the last error away first, or a screen reader would not say the same one again. */
   function announceError(text: string) {
     flushSync(() => setError(undefined));
     setError(text);
-  }
-
-  function explain(outcome: Exclude<TakeOutcome, TakenOrder>) {
-    if (outcome.kind === "failed") {
-      // What the commit has refused stops the order on screen as well, and has a place there.
-      if (newestObstacle.current) stopAt(newestObstacle.current);
-      else announceError(errorText(renderError(outcome.failure, t)));
-    } else if (outcome.kind === "rolled_back") announceError(t.orderRolledBack);
-    else if (outcome.kind === "needs_attention") announceError(t.orderNeedsAttention);
-    else if (outcome.kind === "in_flight") notices.show({ text: t.orderTaking });
-    else {
-      const { refusals } = outcome;
-      notices.show({ text: t.orderBlockedAnnounce, refusals }, outcome.draft);
-      const first = refusals.find(({ goodsIssues }) => !goodsIssues) ?? refusals[0];
-      if (first) editor.goTo({ kind: first.goodsIssues ? "goods" : "garment", lineId: first.garmentId });
-    }
   }
 
   async function moveToNextOrder(taken: JustTaken) {
@@ -214,4 +180,25 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   }
 
   return { take, confirmPayment, isPaymentOpen, closePayment: () => setPaymentOpen(false), error, takenOrder, print };
+}
+
+/** Returns a function that shows the first thing in the way at that moment, if any, and leads to it. */
+function useObstacle({ draft, sellsGoods, obstacles }: OrderInProgress, editor: Editor, notices: Notices) {
+  const t = useStrings();
+  const scansWait = useWaitingScans(draft.id).length > 0 && sellsGoods;
+  const obstacle = scansWait ? { text: t.goodsScansWaitingStop, place: SCANS } : obstacles[0];
+  // It can also go without an edit of the draft: an archived customer is restored, or stock comes in.
+  if (notices.current?.isObstacle && notices.current.text !== obstacle?.text) notices.clear();
+
+  const newest = useRef(obstacle);
+  useLayoutEffect(() => {
+    newest.current = obstacle;
+  });
+  return (): boolean => {
+    if (!newest.current) return false;
+    const { text, place } = newest.current;
+    notices.show({ text, isObstacle: true });
+    if (place) editor.goTo(place);
+    return true;
+  };
 }
