@@ -70,6 +70,8 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
   const promisesDate = !businessLine || isProductionLine(businessLine);
   const isPriced = garments.length === 0 || priced !== undefined;
   const today = useBusinessDateIn(zone) ?? "";
+  const checked = isPriced ? { refusals, totals } : undefined;
+  const obstacles = [...obstaclesOf({ draft, priced: checked, brand, customer, canDiscount, today })];
   return {
     draft,
     chain,
@@ -79,11 +81,9 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
     sellsGoods: businessLine === "retail" && isInventoryEnabled(brand),
     offersCloth: businessLine !== undefined && !clothGate(brand, businessLine),
     isPriced,
-    refusals,
     goods: lines.flatMap((line) => line.goods ?? []),
     /** The lines that are no goods. */
     work: lines.filter((line) => !line.goods),
-    totals,
     /** For the papers of an order that is not taken yet. `undefined` while there is nothing to print. */
     bill: businessLine && rows.length > 0 ? { order: { ...header, businessLine }, garments: rows, totals } : undefined,
     figures: billOf(contributions, totals, discount),
@@ -91,16 +91,7 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
     promisesDate,
     canDiscount,
     /** All that stops the order, in the order in which it is told. */
-    obstacles: [
-      ...obstaclesOf({
-        draft,
-        priced: isPriced ? { refusals, totals } : undefined,
-        brand,
-        customer,
-        canDiscount,
-        today,
-      }),
-    ].map((obstacle) => ({ ...obstacle, text: obstacleText(obstacle, lines, t) })),
+    obstacles: obstacles.map((obstacle) => ({ ...obstacle, text: obstacleText(obstacle, lines, t) })),
   };
 }
 
