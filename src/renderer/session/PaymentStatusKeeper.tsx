@@ -15,8 +15,13 @@ import { useSession } from "#ui/session/session-value.ts";
  */
 const QUIET_MS = 3000;
 
-/** An order's payment status depends on these. */
-const STATUS_SOURCES: ReadonlySet<string> = new Set<CollectionName>(["orders", "order_details", "payments"]);
+/** An order's payment status and its declarations depend on these. */
+const STATUS_SOURCES: ReadonlySet<string> = new Set<CollectionName>([
+  "orders",
+  "order_details",
+  "payments",
+  "fiscal_invoices",
+]);
 
 /** Two weeks of a busy season without a connection. A workshop's till may never see anybody who records payments. */
 const MOST_NOTED = 20_000;

@@ -1,11 +1,9 @@
 import { vi } from "vitest";
-import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
 import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
 import { proposeRefundSplit } from "#shared/business/payments/refund-split.ts";
 import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { fileDayClosing } from "#ui/db/day-closing/writes.ts";
-import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
 import { addGarment, amendGarment, type GarmentContext, setGarmentCloth } from "#ui/db/orders/amend-garment.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
@@ -115,12 +113,10 @@ export const ACTS = {
     line.cloth = { length, price, discount: length * price - stored };
   },
 
-  async discount({ database, till, orderId, books, context }, _x, y) {
+  async discount({ database, orderId, books, context }, _x, y) {
     const discount = y * 10;
     await amendOrderHeader(database, orderId, { discount: discount || null }, await context());
     books.discount = discount;
-    const records = await findOrderRecords(database, till.brandId, orderId);
-    if (hasFinal(records)) books.isDiscountedLate = true;
   },
 
   async raisePrices({ prices, setPrices }) {

@@ -37,8 +37,6 @@ export class OrderBooks {
   readonly lines = new Map<string, Line>();
   readonly receipts = new Map<string, Receipt>();
   discount = 0;
-  /** After the final invoice, which may then stay declared too high (see `db/fiscal/README.md`). */
-  isDiscountedLate = false;
   /** What the tailor is owed. */
   wage = 0;
   readonly damaged = { belt: 0, coat: 0 };

@@ -9,6 +9,7 @@ import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { changesSinceClosing$ } from "#ui/db/day-closing/reads.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import { readLedgerOnce } from "#ui/db/pay/ledger.ts";
+import { syncPaymentStatusAfter } from "#ui/db/payments/status-after-sync.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
 import { goodsStockNote$ } from "#ui/db/stock/order-stock.ts";
 import { receiptFor } from "#ui/papers/customer-receipt.ts";
@@ -20,6 +21,11 @@ const GOODS = ["belt", "coat"] as const;
 /** What the till shows, prints, counts, declares and closes for the order, beside what the test wrote down itself. */
 export async function compareBooks(life: Life, salesTaxPercent: number) {
   const { database, till, books, view, orderId } = life;
+  // As once all is sent.
+  const rows = ["orders", ...books.lines.keys()].map((id, at) =>
+    at === 0 ? `orders|${orderId}` : `order_details|${id}`,
+  );
+  await syncPaymentStatusAfter(database, rows, await life.context());
   const { order, garments, payments, totals } = await view();
   const brand = (await database.brands.get(till.brandId))!;
   const fiscalRecords = await findOrderRecords(database, till.brandId, orderId);
@@ -46,7 +52,7 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
   const isNear = Math.abs(total - ownTotal) <= (salesTaxPercent > 0 ? garments.length * 2 : 0);
   const paid = books.held() + books.forgiven;
   const isSettled = books.held() === total && lines.every(({ state }) => state !== "open");
-  const isDeclared = brand.fbrTier === 3 && isSettled && !books.isDiscountedLate;
+  const isDeclared = brand.fbrTier === 3 && isSettled;
 
   return {
     till: {

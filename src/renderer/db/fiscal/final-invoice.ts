@@ -1,5 +1,6 @@
 import type { Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
+import { sharedId } from "#shared/business/fiscal/after-sync.ts";
 import { finalFiscalRecord, isFinalDue } from "#shared/business/fiscal/fiscal-records.ts";
 import { orderFiscalLines, type TaxedOrder } from "#shared/business/fiscal/order-lines.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
@@ -35,7 +36,8 @@ export async function recordFinalInvoice(
   orderId: string,
   context: FinalInvoiceContext,
 ): Promise<FinalOutcome> {
-  const step = await prepareFinalInvoice(database, orderId, context);
+  // Another till may be writing it as well.
+  const step = await prepareFinalInvoice(database, orderId, context, sharedId(orderId, "F"));
   const outcome = step
     ? await database.write(BOOKS, (books) => step(books)).catch((error: unknown) => notWritten(error, orderId))
     : "not_due";
@@ -52,6 +54,7 @@ export async function prepareFinalInvoice(
   database: TillDatabase,
   orderId: string,
   context: FinalInvoiceContext,
+  id = newId(),
 ): Promise<FinalStep | undefined> {
   const { brandId, storeId, currencyCode } = context;
   try {
@@ -61,7 +64,8 @@ export async function prepareFinalInvoice(
     const view = issuer && (await readOrderView(database, orderId, currencyCode));
     if (!issuer || !view) return undefined;
     const taxed = await readTaxedOrder(database, view, standing);
-    return (books, visitPayments = []) => writeFinal(books, orderId, { taxed, issuer, currencyCode, visitPayments });
+    return (books, visitPayments = []) =>
+      writeFinal(books, orderId, { id, taxed, issuer, currencyCode, visitPayments });
   } catch (error) {
     return function* (books) {
       return (yield* readFinishedOrder(books, orderId)) ? notWritten(error, orderId) : "not_due";
@@ -106,6 +110,7 @@ async function readIssuer(
 }
 
 interface PreparedFinal {
+  readonly id: string;
   readonly taxed: TaxedOrder;
   readonly issuer: Issuer | { readonly failure: unknown };
   readonly currencyCode: CurrencyCode;
@@ -114,7 +119,7 @@ interface PreparedFinal {
 
 /** The order and its records are read in the transaction, so that two hand-overs at once write one final. */
 function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): Steps<FinalOutcome> {
-  const { taxed, issuer, currencyCode, visitPayments } = prepared;
+  const { id, taxed, issuer, currencyCode, visitPayments } = prepared;
   try {
     const finished = yield* readFinishedOrder(books, orderId);
     if (!finished) return "not_due";
@@ -123,7 +128,7 @@ function* writeFinal(books: Books, orderId: string, prepared: PreparedFinal): St
     const lines = orderFiscalLines({ ...taxed, garments, orderDiscount: order.discount, currencyCode });
     const records = yield* books.fiscal_invoices.find(orderRecordsQuery(order.brandId, orderId));
     if ("failure" in issuer) return isFinalDue(lines, records) ? notWritten(issuer.failure, orderId) : "not_due";
-    const issue = { ...issuer, id: newId(), now: nowAsDateString() };
+    const issue = { ...issuer, id, now: nowAsDateString() };
     const record = finalFiscalRecord({ ...issue, order, lines, records, payments, visitPayments });
     if (!record) return "not_due";
     const final = yield* books.fiscal_invoices.insert(record);

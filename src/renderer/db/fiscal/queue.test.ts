@@ -11,6 +11,8 @@ import { startFiscalQueue, SWEEP_MS } from "#ui/db/fiscal/queue.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts";
+import { SeenVersions } from "#ui/db/replication/seen-versions.ts";
+import { takeDocuments } from "#ui/db/replication/take-documents.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
@@ -101,6 +103,20 @@ test("a record whose newest state this build cannot read waits, and the others a
   till.program.isUp = true;
   await till.pass(SWEEP_MS);
   expect(await till.statuses()).toEqual(["pending", "accepted"]);
+});
+
+test("a final that another till may be writing too is sent once head office has it", async () => {
+  const till = await openQueue();
+  await till.deliver();
+  await recordFinalInvoice(till.database, "order", till.context);
+  await till.pass(SWEEP_MS);
+  expect(till.program.post).not.toHaveBeenCalled();
+
+  const [final] = await till.records();
+  const page = { documents: [{ ...final, _deleted: false }], checkpoint: null, advances: true };
+  await takeDocuments(till.database, till.context, "fiscal_invoices", page, new SeenVersions());
+  await till.pass(SWEEP_MS);
+  expect(await till.statuses()).toEqual(["accepted"]);
 });
 
 test("while the program is down nothing is claimed, and the next sweep sends it all", async () => {

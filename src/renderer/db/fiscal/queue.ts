@@ -1,6 +1,7 @@
 import { filter, firstValueFrom } from "rxjs";
 import type { FbrVerdict } from "#bridge/contract.ts";
 import { log, tryInvoke } from "#bridge/page/client.ts";
+import { isSharedId } from "#shared/business/fiscal/after-sync.ts";
 import { buildFbrPayload } from "#shared/business/fiscal/fbr-payload.ts";
 import {
   FISCAL_RECONCILE_LOOKBACK_DAYS,
@@ -15,6 +16,7 @@ import { reportImsHealth } from "#ui/db/fiscal/health.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
 import { notePosted, wasPosted } from "#ui/db/fiscal/posted.ts";
 import { type FiscalScope, isOwnRecord, unacceptedRecords$ } from "#ui/db/fiscal/unaccepted.ts";
+import { readHeadOfficeHas } from "#ui/db/outbox/outbox.ts";
 import { pulledInFull$, surelyCurrent } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -118,6 +120,7 @@ async function sendRecord(database: TillDatabase, { id: usin, refUsin }: FiscalI
     const corrected = refUsin ? await database.fiscal_invoices.get(refUsin) : undefined;
     // The FBR must know a sale before its credit. A later sweep sends that.
     if (corrected && nextFiscalAction(corrected) === "send") return;
+    if (isSharedId(usin) && !(await isAtHeadOffice(database, usin))) return;
     const claimed = await claimRecord(database, usin);
     if (!claimed) return;
     const verdict = await verdictOn(claimed, corrected);
@@ -127,6 +130,9 @@ async function sendRecord(database: TillDatabase, { id: usin, refUsin }: FiscalI
     logFiscalFailure("fiscal record could not be sent", error, { usin });
   }
 }
+
+const isAtHeadOffice = async (database: TillDatabase, id: string): Promise<boolean> =>
+  (await database.read(["fiscal_invoices", "sync_state"], () => readHeadOfficeHas("fiscal_invoices", id))) === "yes";
 
 async function verdictOn(record: FiscalInvoice, corrected: FiscalInvoice | undefined): Promise<FbrVerdict> {
   if (wasPosted(record.id)) return POSTED_BEFORE;

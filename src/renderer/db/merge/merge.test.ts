@@ -133,6 +133,11 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
   expect(merge(collection, master, fork, ancestor)).toEqual(expected);
 });
 
+test("of a record that two tills wrote, what can never change is as head office received it first", () => {
+  const [first, second] = [{ deviceId: "T1" }, { deviceId: "T2", buyer: { name: "Asif" } }];
+  expect(merge("fiscal_invoices", first, second, undefined, true)).toEqual(first);
+});
+
 describe("a finished garment", () => {
   const delivered = { status: "delivered", deliveredAt: LATE };
   test.each<[string, Fields, Fields, Fields | undefined, Fields]>([

@@ -3,6 +3,8 @@ import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { OrderDetailStatus } from "#shared/constants/garment-statuses.ts";
 import { frozenMasterWins } from "#shared/rules/frozen-merge.ts";
+import { ALWAYS_IMMUTABLE_FIELDS } from "#shared/rules/model.ts";
+import { integrityRulesFor } from "#shared/rules/registry.ts";
 import { currentTime } from "#shared/utils/current-time.ts";
 import { isAtOrAfter } from "#shared/utils/instants.ts";
 import { mergeQuotes, termsOfWork } from "#ui/db/merge/amendments.ts";
@@ -38,6 +40,8 @@ export function mergeConflictingDocuments(
     : masterIsNewer
       ? { ...fork, ...master }
       : { ...master, ...fork };
+  // Two tills created it. Head office refuses to change these.
+  if (!ancestor) for (const field of fixedFields(collection)) setField(merged, field, master[field]);
 
   for (const [field, source] of Object.entries(COMPUTED_FIELDS[collection] ?? {})) {
     if (sameJson(master[source], fork[source])) continue;
@@ -72,6 +76,11 @@ export function mergeConflictingDocuments(
   const settled = collection === "order_details" ? settleGarment(master, fork, merged, ancestor) : merged;
   return stampResolvedState(master, fork, frozenMasterWins(collection, master, settled as State));
 }
+
+const fixedFields = (collection: CollectionName): readonly string[] => [
+  ...ALWAYS_IMMUTABLE_FIELDS,
+  ...(integrityRulesFor(collection)?.immutable?.fields ?? []),
+];
 
 /** These only make sense together. */
 const PASSWORD_FIELDS = ["passwordHash", "algorithm", "passwordUpdatedAt", "mustChangePassword", "deletedAt"];

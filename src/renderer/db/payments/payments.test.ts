@@ -13,7 +13,7 @@ import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { SeenVersions } from "#ui/db/replication/seen-versions.ts";
 import { takeDocuments } from "#ui/db/replication/take-documents.ts";
-import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
+import { handOverGarments, handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { INTEGRATED, openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
@@ -194,8 +194,7 @@ describe("the final invoice at hand-over", () => {
   test("an advance that is voided after it, on a clock set back, is declared again when it is taken again", async () => {
     const desk = await openCashDesk(1000);
     const advance = await desk.pay(tender("cash", 600));
-    await desk.deliver();
-    await recordFinalInvoice(desk.database, "order", desk.context);
+    await handOverGarments(desk.database, ["garment"], desk.context);
     vi.setSystemTime(Date.now() - 600_000);
     onTestFinished(() => void vi.useRealTimers());
     await voidIt(desk, firstId(advance));

@@ -1,26 +1,35 @@
 import type { CollectionName } from "#shared/constants/collections.ts";
-import { reverseDoubles } from "#ui/db/fiscal/reverse-doubles.ts";
-import { type StatusContext, syncPaymentStatus } from "#ui/db/payments/payment-status.ts";
+import type { Acting } from "#ui/db/acting.ts";
+import { settleDeclarations } from "#ui/db/fiscal/after-sync.ts";
+import { syncPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
  * Recomputes the payment status of the orders that these writes changed, which are named by their outbox rows. Each till
  * stores the status as it sees it, so if one takes the full price while another adds a garment, the order would wrongly
- * show as paid. The till that reaches head office last sees both changes. It also takes back what both declared.
+ * show as paid. The till that reaches head office last sees both changes. It also corrects what both declared.
  */
 export async function syncPaymentStatusAfter(
   database: TillDatabase,
   rowIds: readonly string[],
-  context: StatusContext,
+  context: Acting,
 ): Promise<void> {
   const idsIn = (name: CollectionName) =>
     rowIds.filter((id) => id.startsWith(`${name}|`)).map((id) => id.slice(name.length + 1));
-  const entries = [
-    ...(await database.payments.getMany(idsIn("payments"))),
-    ...(await database.order_details.getMany(idsIn("order_details"))),
-  ];
-  for (const orderId of new Set([...idsIn("orders"), ...entries.map((entry) => entry.orderId)])) {
+  const garments = await database.order_details.getMany(idsIn("order_details"));
+  const orderIds = new Set([
+    ...idsIn("orders"),
+    ...garments.map(({ orderId }) => orderId),
+    ...(await database.payments.getMany(idsIn("payments"))).map(({ orderId }) => orderId),
+    ...(await database.fiscal_invoices.getMany(idsIn("fiscal_invoices"))).flatMap(({ orderId }) => orderId ?? []),
+  ]);
+  // Goods are handed over from the start.
+  const finished = garments.filter(
+    ({ status, goodsLine }) => !goodsLine && (status === "delivered" || status === "cancelled"),
+  );
+  for (const orderId of orderIds) {
+    const hasFinishedPart = finished.some((garment) => garment.orderId === orderId);
     await syncPaymentStatus(database, orderId, context);
-    await reverseDoubles(database, orderId);
+    await settleDeclarations(database, orderId, context, { hasFinishedPart });
   }
 }

@@ -96,6 +96,10 @@ interface Coverage {
   readonly unused: ReadonlyMap<string, number>;
 }
 
+/** By line, what was declared beyond the order's present worth. */
+export const unusedByLine = (lines: readonly OrderFiscalLine[], records: readonly PastRecord[]) =>
+  coverageOf(lines, records).unused;
+
 /** The excess covers other lines with the same rate, so that the order is not declared above its worth. */
 function coverageOf(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]): Coverage {
   const declared = netDeclared(records);
@@ -239,12 +243,7 @@ export function redeclaredFiscalLines(
   onTopKeys: ReadonlySet<string>,
   records: readonly PastRecord[],
 ): FiscalLine[] {
-  const worthOf = (some: readonly OrderFiscalLine[]) => sumOf(some.map(({ value }) => value.amount));
-  const totalOf = (some: readonly FiscalLine[]) => sumOf(some.map(({ total }) => total.amount));
-  const declared = sumOf(records.map((record) => (record.kind === "credit" ? -1 : 1) * totalOf(record.lines)));
-  const overpaid = Math.max(0, paid - worthOf(lines));
-  const due = worthOf(lines.filter(({ authority }) => onFbrInvoice(authority))) + overpaid - declared;
-
+  const due = undeclared(lines, records, paid);
   const [first] = credit.lines;
   const credited = totalOf(credit.lines);
   if (!first || due >= credited) return [...credit.lines];
@@ -256,6 +255,19 @@ export function redeclaredFiscalLines(
     onTopKeys,
   );
 }
+
+/**
+ * How much more can be declared before it exceeds the order's worth and what the customer is owed back. Below 0 if it does
+ * already.
+ */
+export function undeclared(lines: readonly OrderFiscalLine[], records: readonly PastRecord[], paid: number): number {
+  const worthOf = (some: readonly OrderFiscalLine[]) => sumOf(some.map(({ value }) => value.amount));
+  const declared = sumOf(records.map((record) => (record.kind === "credit" ? -1 : 1) * totalOf(record.lines)));
+  const overpaid = Math.max(0, paid - worthOf(lines));
+  return worthOf(lines.filter(({ authority }) => onFbrInvoice(authority))) + overpaid - declared;
+}
+
+const totalOf = (lines: readonly FiscalLine[]) => sumOf(lines.map(({ total }) => total.amount));
 
 /** Splits lines into what is declared of them, and the rest. */
 export function splitByDeclared(lines: readonly FiscalLine[], declared: DeclaredByKey) {

@@ -1,7 +1,7 @@
 import * as fc from "fast-check";
 import { describe, expect, test } from "vitest";
+import { reversedDoubles, settledExcess } from "#shared/business/fiscal/after-sync.ts";
 import { paymentFiscalLines } from "#shared/business/fiscal/declared-lines.ts";
-import { reversedDoubles } from "#shared/business/fiscal/double-corrections.ts";
 import {
   correctionFiscalRecords,
   finalFiscalRecord,
@@ -138,6 +138,9 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
       const paidBack = refund(`p${payments.length + 1}`, amount, receiptId, { ...stamp(), method: "bank_transfer" });
       payments.push(paidBack);
       return correct(paidBack.id);
+    },
+    settleAfterSync() {
+      records.push(...settledExcess(lines(), records, totals().computedAmountPaid.amount));
     },
     voidPayment(paymentId: string) {
       const voided = payments.map((payment) =>
@@ -510,14 +513,14 @@ describe("whatever is paid, refunded and voided", () => {
         isPaidTwice ||= isTakenAgain && (tax === SPLIT || isHandedOver);
       }
       // After the final only payments declare, so nothing would declare what is bought with another authority's money.
-      if (act === "add" && !(isHandedOver && tax === SPLIT))
-        garments.push(garment(garments.length + 1, 0, { ...row, ...pricing }));
+      const mayCostMore = !(isHandedOver && tax === SPLIT);
+      if (act === "add" && mayCostMore) garments.push(garment(garments.length + 1, 0, { ...row, ...pricing }));
+      if (act === "discount" && mayCostMore) order.discount(row.unitAmount.amount);
       if (isHandedOver) continue;
       const changed = pick % garments.length;
       const { cloth: _cloth, ...sewn } = garments[changed] ?? garment(1, 0);
       if (act === "cancel") garments[changed] = { ...sewn, status: "cancelled" };
       if (act === "reprice") garments[changed] = { ...sewn, ...row };
-      if (act === "discount") order.discount(row.unitAmount.amount);
       if (act === "hand over") {
         order.handOver(...(pick % 2 === 0 && amount > 0 ? [amount] : []));
         isHandedOver = true;
@@ -535,6 +538,7 @@ describe("whatever is paid, refunded and voided", () => {
     expect(amounts.filter((amount) => !Number.isSafeInteger(amount) || amount < 0)).toEqual([]);
     expect(order.records.filter(({ lines }) => lines.length === 0)).toEqual([]);
     expect(reversedDoubles(order.records)).toEqual([]);
+    order.settleAfterSync();
     return { ...order, isPaidTwice };
   }
 
@@ -542,8 +546,8 @@ describe("whatever is paid, refunded and voided", () => {
     fc.assert(
       fc.property(anyCase([...MONEY, "void refund"]), (generated) => {
         const order = play(generated);
-        const owed = order.lines().filter(({ authority }) => authority === "fbr");
         if (order.isPaidTwice) return;
+        const owed = order.lines().filter(({ authority }) => authority === "fbr");
         expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
         // Declared again, a line's share and its tax can differ by a unit from what a single payment declares.
         if (generated.acts.some(({ act }) => act === "void refund")) return;
@@ -562,8 +566,7 @@ describe("whatever is paid, refunded and voided", () => {
         const order = play(generated);
         const owed = order.lines().filter(({ authority }) => authority === "fbr");
         expect(owed.filter(({ key }) => order.held(key) < 0)).toEqual([]);
-        // Money that moves to another authority's line is not given back, so no credit can tell of it.
-        if (generated.tax === SPLIT || order.isPaidTwice) return;
+        if (order.isPaidTwice) return;
         expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
       }),
       { numRuns: 3000 },

@@ -1,0 +1,132 @@
+import {
+  type PastRecord,
+  splitByDeclared,
+  sumsByKey,
+  undeclared,
+  unusedByLine,
+} from "#shared/business/fiscal/declared-lines.ts";
+import type { OrderFiscalLine } from "#shared/business/fiscal/order-lines.ts";
+import type { FiscalLine } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
+import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
+import { compareInstants } from "#shared/utils/instants.ts";
+import { splitByWeight, sumOf } from "#shared/utils/whole-numbers.ts";
+
+/*
+ * Tills that were out of touch may have declared the same money, or corrected it, more than once. Once a till has all of
+ * their records, it writes others that take back what was too much. Every till derives the same ones, with the same ids, so
+ * it does not matter which of them stores them. The till of the record that went too far sends them.
+ */
+
+/**
+ * The id of a record that several tills may write. Of these, only the one that reaches head office first counts, so none
+ * is sent to the FBR before head office has it.
+ */
+export const sharedId = (id: string, mark: string): string => `${id}-${mark}`;
+
+/** No other id has a hyphen. */
+export const isSharedId = (id: string): boolean => id.includes("-");
+
+/**
+ * Two tills may both have voided a payment, or one refunded what the other voided. Then the same sale was credited twice,
+ * or a voided refund declared again twice. Takes back whatever the later correction took too much.
+ */
+export function reversedDoubles(records: readonly FiscalInvoice[]): FiscalInvoice[] {
+  return records.flatMap((corrected) => {
+    const isCredit = corrected.kind === "credit";
+    const corrections = correctionsInOrder(corrected, records).filter(({ paymentId }) => paymentId || !isCredit);
+    // A refund is voided once, and what is declared again for it need not be what was credited.
+    let left = isCredit ? (corrections[0]?.lines ?? []) : corrected.lines;
+    return corrections.flatMap((correction) => {
+      const taken = standingLines(correction, records);
+      const tooMuch = withoutLines(taken, left);
+      left = withoutLines(left, taken);
+      return tooMuch.length > 0 ? [reversalOf(correction, tooMuch, records)] : [];
+    });
+  });
+}
+
+/**
+ * A final declares what is still owed. If another till took that money, or wrote a final too, the order is declared above
+ * its worth. Takes that back, and declares again what was taken back before all records were here. `paid` is the order's
+ * money.
+ */
+export function settledExcess(
+  lines: readonly OrderFiscalLine[],
+  records: readonly FiscalInvoice[],
+  paid: number,
+): FiscalInvoice[] {
+  const due = undeclared(lines, records, paid);
+  const declarations = records.filter(({ refUsin }) => !refUsin).sort(finalsFirst);
+  if (due < 0) return reversals(declarations, -due, unusedByLine(lines, records), records);
+
+  const takenBack = records.filter(
+    ({ kind, paymentId, refUsin }) => kind === "credit" && !paymentId && declarations.some(({ id }) => id === refUsin),
+  );
+  const standing = takenBack.flatMap((credit) => standingLines(credit, records));
+  const limits = new Map(standing.map(({ key }) => [key, sumsByKey(standing)(key).total]));
+  return reversals(takenBack, due, limits, records);
+}
+
+/** So each payment stays declared by its own record. Of two finals, the later one went too far. */
+const finalsFirst = (a: FiscalInvoice, b: FiscalInvoice): number =>
+  Number(b.kind === "final") - Number(a.kind === "final") ||
+  compareInstants(b.issuedAt, a.issuedAt) ||
+  b.id.localeCompare(a.id);
+
+/** Reverses an amount of these records, the first ones first, and of each line no more than its limit. */
+function reversals(
+  reversed: readonly FiscalInvoice[],
+  amount: number,
+  limits: ReadonlyMap<string, number>,
+  records: readonly FiscalInvoice[],
+): FiscalInvoice[] {
+  const most = [...limits.values()];
+  const shares = splitByWeight(Math.min(amount, sumOf(most)), most);
+  const left = new Map([...limits.keys()].map((key, index) => [key, shares[index] ?? 0]));
+  return reversed.flatMap((record) => {
+    const { held } = splitByDeclared(standingLines(record, records), (key) => ({ total: left.get(key) ?? 0, tax: 0 }));
+    for (const { key, total } of held) left.set(key, (left.get(key) ?? 0) - total.amount);
+    return held.length > 0 ? [reversalOf(record, held, records)] : [];
+  });
+}
+
+const correctionsInOrder = <Record extends PastRecord>({ id }: PastRecord, records: readonly Record[]): Record[] =>
+  records
+    .filter(({ refUsin }) => refUsin === id)
+    .sort((a, b) => compareInstants(a.issuedAt, b.issuedAt) || a.id.localeCompare(b.id));
+
+/** What a record still says, after all that corrected it. */
+const standingLines = (record: PastRecord, records: readonly PastRecord[]): readonly FiscalLine[] =>
+  withoutLines(
+    record.lines,
+    correctionsInOrder(record, records).flatMap((correction) => standingLines(correction, records)),
+  );
+
+const withoutLines = (lines: readonly FiscalLine[], taken: readonly FiscalLine[]): FiscalLine[] =>
+  splitByDeclared(lines, sumsByKey(taken)).rest;
+
+/** It belongs to no payment: the payment's own records are the ones that its receipt names. */
+function reversalOf(
+  { paymentId: _paymentId, paymentIds: _paymentIds, advanceUsins: _advanceUsins, ...record }: FiscalInvoice,
+  lines: FiscalLine[],
+  records: readonly FiscalInvoice[],
+): FiscalInvoice {
+  let count = 1;
+  while (records.some(({ id }) => id === sharedId(record.id, `R${count}`))) count++;
+  const corrected = records.find(({ id }) => id === record.refUsin);
+  const declaring = corrected?.kind === "sale" ? "sale" : "advance";
+  const noFee = { ...record.posFeeDeclared, amount: 0 };
+  return {
+    ...record,
+    id: sharedId(record.id, `R${count}`),
+    version: 1,
+    updatedAt: record.createdAt,
+    kind: record.kind === "credit" ? declaring : "credit",
+    invoiceNumber: `${record.invoiceNumber}-R${count}`,
+    refUsin: record.id,
+    lines,
+    posFeeDeclared: noFee,
+    posFeeCharged: noFee,
+    attempts: [],
+  };
+}

@@ -1,0 +1,94 @@
+import { expect, test } from "vitest";
+import { INTEGRATED } from "#ui/db/testing/cash-desk.ts";
+import { meet, openBranch, type Till } from "./branch.ts";
+
+const PLAIN = { countryCode: "US", currencyCode: "USD" } as const;
+
+/** Two tills, and an order of 1000 of which this was paid at the first. */
+async function openTwoTills(country: typeof INTEGRATED | typeof PLAIN, paid: number, prices: readonly number[]) {
+  const branch = openBranch(country, prices);
+  const front = await branch.openTill("T1");
+  const receipt = await front.pay(paid);
+  await front.goOnline();
+  return { front, back: await branch.openTill("T2"), receipt };
+}
+
+interface Story {
+  readonly story: string;
+  readonly play: (front: Till, back: Till, receipt: string) => Promise<unknown>;
+  readonly received: number;
+}
+
+test.each<Story>([
+  {
+    story: "both void the payment",
+    play: async (front, back, receipt) => [await front.void(receipt), await back.void(receipt)],
+    received: 0,
+  },
+  {
+    story: "both void its refund",
+    play: async (front, back, receipt) => {
+      const refund = await front.refund(receipt, 300);
+      await front.goOnline();
+      await back.goOnline();
+      return [await front.void(refund), await back.void(refund)];
+    },
+    received: 1000,
+  },
+  {
+    story: "one refunds a part, the other voids the payment",
+    play: async (front, back, receipt) => [await front.refund(receipt, 300), await back.void(receipt)],
+    received: -300,
+  },
+  {
+    story: "both refund all of it",
+    play: async (front, back, receipt) => [await front.refund(receipt, 1000), await back.refund(receipt, 1000)],
+    received: -1000,
+  },
+])("$story: the money that left the drawer is owed, and the sale is declared once", async ({ play, received }) => {
+  for (const country of [INTEGRATED, PLAIN]) {
+    const { front, back, receipt } = await openTwoTills(country, 1000, [1000]);
+    await play(front, back, receipt);
+    await meet([front, back]);
+
+    const declares = country === INTEGRATED;
+    const due = 1000 - received;
+    const figures = { moneyReceived: received, balanceDue: due, declared: declares ? Math.max(0, received) : 0 };
+    expect([await front.figures(), await back.figures()]).toEqual([figures, figures]);
+
+    if (due > 0) await back.pay(due);
+    expect(await back.figures()).toEqual({ moneyReceived: 1000, balanceDue: 0, declared: declares ? 1000 : 0 });
+  }
+});
+
+test("a refund that two tills gave is voided at both, and the sale is declared as before", async () => {
+  const { front, back, receipt } = await openTwoTills(INTEGRATED, 1000, [1000]);
+  const refunds = [await front.refund(receipt, 1000), await back.refund(receipt, 1000)];
+  await meet([front, back]);
+  for (const refund of refunds) await front.void(refund);
+  await meet([front, back]);
+  expect(await back.figures()).toEqual({ moneyReceived: 1000, balanceDue: 0, declared: 1000 });
+});
+
+test.each<Omit<Story, "received">>([
+  {
+    story: "one hands it over while 600 are owed, the other takes them",
+    play: async (front, back) => [await front.handOver("a", "b"), await back.pay(600)],
+  },
+  {
+    story: "both hand it over",
+    play: async (front, back) => [await front.handOver("a", "b"), await back.handOver("a", "b")],
+  },
+  {
+    story: "each hands over one garment, and neither knows that it is the last",
+    play: async (front, back) => [await front.handOver("a"), await back.handOver("b")],
+  },
+])("$story: the whole order is declared, once", async ({ play }) => {
+  const { front, back, receipt } = await openTwoTills(INTEGRATED, 400, [700, 300]);
+  await play(front, back, receipt);
+  await meet([front, back]);
+  for (const till of [front, back]) {
+    expect((await till.figures()).declared).toBe(1000);
+    expect(await till.database.sync_state.find().exec()).toEqual([]);
+  }
+});
