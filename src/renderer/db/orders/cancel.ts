@@ -27,9 +27,7 @@ type CancelOutcome =
   | FailedRun
   | {
       readonly kind: "cancelled";
-      /**
-       * The whole order was to be cancelled, but it stays open because money is owed for garments already handed over.
-       */
+      /** The whole order was to be cancelled, but it stays open for the garments that were handed over. */
       readonly orderLeftOpen?: true;
     };
 
@@ -97,7 +95,7 @@ export async function cancelOrder(
   const goingBack = garments.filter((garment) => !garment.cloth || (isCancellable(garment) && restocks(garment)));
   const salesToReverse = await goodsSalesToReverse(database, order, goingBack);
   const after = totalsAfterCancelling({ order, garments, payments }, context.currencyCode);
-  const leavesOrderOpen = after.computedBalanceDue.amount > 0;
+  const leavesOrderOpen = after.computedTotal.amount > 0;
   const writeFinal = await prepareFinalInvoice(database, orderId, context);
   const plan = planCancelOrder({
     ...changeBy(context),

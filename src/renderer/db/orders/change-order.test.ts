@@ -21,6 +21,7 @@ import { planCancelOrder } from "#ui/db/orders/change-plans.ts";
 import type { ClothChoice } from "#ui/db/orders/draft-cloth.ts";
 import { addGoods } from "#ui/db/orders/draft-goods.ts";
 import { readOrderView } from "#ui/db/orders/order-view.ts";
+import { recordRefunds } from "#ui/db/payments/refunds.ts";
 import { onHandByVariant$ } from "#ui/db/stock/on-hand.ts";
 import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
 import type { GarmentDesignCapturer } from "#ui/db/tappe/design-capture.ts";
@@ -404,25 +405,35 @@ describe("cancelling", () => {
   });
 
   test.each([
-    ["unpaid, the order stays open", 0, true],
-    ["paid, the order is cancelled", 1000, false],
-  ])("after a hand-over, what the customer took is declared at its price; %s", async (_case, paid, isLeftOpen) => {
-    const { database, context, deliver, pay, records } = await openCashDesk(1000);
-    const handedOver = await deliver();
-    await database.order_details.insert({
-      ...handedOver,
-      id: "second",
-      clientOrderDetailId: "second",
-      detailNumber: 900,
-      status: "pending",
-    });
-    if (paid) await pay(tender("card", paid));
-    const outcome = await cancelOrder(database, "order", "Leaving town", context);
-    expect(outcome).toEqual({ kind: "cancelled", ...(isLeftOpen && { orderLeftOpen: true }) });
-    expect((await database.orders.get("order"))?.cancelledAt === undefined).toBe(isLeftOpen);
-    const declared = (await records()).flatMap(({ lines }) => lines.map(({ total }) => total.amount));
-    expect(sumOf(declared)).toBe(1000);
-  });
+    ["unpaid", 0],
+    ["paid", 1000],
+  ])(
+    "after a hand-over, what the customer took is declared and can be discounted and refunded: %s",
+    async (_case, paid) => {
+      const { database, context, deliver, pay, ledger, records } = await openCashDesk(1000);
+      const handedOver = await deliver();
+      await database.order_details.insert({
+        ...handedOver,
+        id: "second",
+        clientOrderDetailId: "second",
+        detailNumber: 900,
+        status: "pending",
+      });
+      if (paid) await pay(tender("card", paid));
+      const outcome = await cancelOrder(database, "order", "Leaving town", context);
+      expect(outcome).toEqual({ kind: "cancelled", orderLeftOpen: true });
+      const declared = (await records()).flatMap(({ lines }) => lines.map(({ total }) => total.amount));
+      expect(sumOf(declared)).toBe(1000);
+
+      // The sleeve came off at home.
+      if (!paid) await pay(tender("card", 1000));
+      const [receipt] = (await ledger()).payments;
+      await amendOrderHeader(database, "order", { discount: 300 }, context);
+      const refund = { ...tender("cash", 300), refundsPaymentId: receipt!.id };
+      expect((await recordRefunds(database, "order", [refund], context)).failed).toEqual([]);
+      expect(await ledger()).toMatchObject({ balanceDue: 0, moneyReceived: 700 });
+    },
+  );
 
   test("cancelled garments take their share of the order discount along", async () => {
     const { database, context, first, second, change, view } = await openOrder(undefined, silk(5), undefined);

@@ -156,13 +156,13 @@ function HeldByDesigner({ order, held }: { readonly order: Order; readonly held:
 
 function OrderNotes({ view }: { readonly view: OrderView }) {
   const t = useStrings();
-  const { computedBalanceDue: due, computedOverpaidAmount: owed } = totalsAfterCancelling(
+  const { computedTotal: left, computedOverpaidAmount: owed } = totalsAfterCancelling(
     view,
     view.totals.computedTotal.currencyCode,
   );
-  if (due.amount > 0) return <Note variant="warning">{t.orderCancelStaysOpen}</Note>;
   return (
     <>
+      {left.amount > 0 && <Note variant="info">{t.orderCancelStaysOpen}</Note>}
       {owed.amount > 0 && (
         <Note variant="warning">
           {t.orderCancelHoldsMoney} <MoneyText money={owed} />

@@ -96,10 +96,10 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
     setDialog(next);
   }
 
-  function reportCancelled(isWholeOrder: boolean) {
+  function reportCancelled(isWholeOrder: boolean, isLeftOpen = false) {
     const { computedOverpaidAmount: owed } = totalsAfterCancelling(view, brand.currencyCode);
     const sentences = [
-      t.orderCancelled,
+      isLeftOpen ? t.orderCancelledLeftOpen : t.orderCancelled,
       isWholeOrder && stockNote?.standing && t.goodsCancelledStockNote,
       isWholeOrder && owed.amount > 0 && `${t.orderCancelHoldsMoney} ${formatMoney(owed)}`,
     ];
@@ -185,9 +185,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
         <CancelConfirm
           {...{ view, actions }}
           target={dialog.cancel}
-          onCancelled={({ orderLeftOpen }, isWholeOrder) =>
-            orderLeftOpen ? setOutcome(t.orderCancelledLeftOpen) : reportCancelled(isWholeOrder)
-          }
+          onCancelled={({ orderLeftOpen }, isWholeOrder) => reportCancelled(isWholeOrder, orderLeftOpen)}
           onClose={() => setDialog(undefined)}
         />
       )}

@@ -163,7 +163,7 @@ test.each([
   await vi.waitUntil(() => document.querySelector("textarea"));
   write("Moved away");
   await press(t.orderCancelConfirm);
-  await vi.waitFor(() => expect(pageText()).toContain(t.orderCancelled));
+  await vi.waitFor(() => expect(pageText()).toContain(t.orderCancelledLeftOpen));
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
   expect(fields()[0]?.value).toBe(offered);
 });

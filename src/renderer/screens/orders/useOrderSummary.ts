@@ -119,13 +119,8 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
 
     /** Sees the order as it was before the cancellation. */
     onCancelled(isWholeOrder: boolean, isLeftOpen = false) {
-      if (isLeftOpen) {
-        setDone(t.orderCancelledLeftOpen);
-        return;
-      }
-      setDone(
-        isWholeOrder && stockNote?.standing ? `${t.orderCancelled} ${t.goodsCancelledStockNote}` : t.orderCancelled,
-      );
+      const sentence = isLeftOpen ? t.orderCancelledLeftOpen : t.orderCancelled;
+      setDone(isWholeOrder && stockNote?.standing ? `${sentence} ${t.goodsCancelledStockNote}` : sentence);
       const { computedOverpaidAmount: owed } = totalsAfterCancelling(view, brand.currencyCode);
       if (isWholeOrder && owed.amount > 0) offerRefund();
     },

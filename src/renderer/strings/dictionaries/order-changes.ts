@@ -10,7 +10,7 @@ export const orderChanges = dictionary({
     orderCancelDiscountStays: "A garment that is added later does not raise it again.",
     orderCancelHoldsMoney: "Money paid stays on the order until it is refunded:",
     orderCancelStaysOpen:
-      "Garments that were handed over are still owed for. The others are cancelled, and the order stays open for that payment.",
+      "The order stays open for the garments that were handed over. They can still be paid for, discounted and refunded.",
     orderCancelHeldGarment: "An artisan has this garment. Take it back on the Designers page first.",
     orderCancelHeldOrder: "Artisans have garments of this order. Take these back on the Designers page first:",
     orderCancelReason: "Reason for cancelling",
@@ -20,7 +20,8 @@ export const orderChanges = dictionary({
     orderCancelWorking: "Cancelling…",
     orderCancelUndone: "The cancellation did not go through and was undone. Nothing has changed; try again.",
     orderCancelled: "Cancelled.",
-    orderCancelledLeftOpen: "The remaining garments were cancelled. The order stays open for what is still owed.",
+    orderCancelledLeftOpen:
+      "The remaining garments were cancelled. The order stays open for those that were handed over.",
     orderContestedAdvice:
       "Two tills changed this while apart, and the changes clash: one may have been dropped or come too late. Open the order and check it.",
     orderLeftoverGarment:
@@ -61,7 +62,7 @@ export const orderChanges = dictionary({
     orderCancelDiscountStays: "لباسی که بعداً اضافه شود آن را دوباره بالا نمی‌برد.",
     orderCancelHoldsMoney: "مبلغ پرداخت‌شده تا بازپرداخت روی سفارش می‌ماند:",
     orderCancelStaysOpen:
-      "بهای لباس‌های تحویل‌شده هنوز تسویه نشده است. بقیه لغو می‌شوند و سفارش برای این پرداخت باز می‌ماند.",
+      "سفارش برای لباس‌های تحویل‌شده باز می‌ماند. هنوز می‌توان بهایشان را دریافت کرد، تخفیف داد یا پول پس داد.",
     orderCancelHeldGarment: "این لباس نزد استادکار است. اول آن را در صفحهٔ «استادکاران» پس بگیرید.",
     orderCancelHeldOrder: "لباس‌هایی از این سفارش نزد استادکار است. اول این‌ها را در صفحهٔ «استادکاران» پس بگیرید:",
     orderCancelReason: "دلیل لغو",
@@ -71,7 +72,7 @@ export const orderChanges = dictionary({
     orderCancelWorking: "در حال لغو…",
     orderCancelUndone: "لغو انجام نشد و چیزی تغییر نکرده است. دوباره تلاش کنید.",
     orderCancelled: "لغو شد.",
-    orderCancelledLeftOpen: "لباس‌های باقی‌مانده لغو شدند. سفارش برای ماندهٔ بدهی باز می‌ماند.",
+    orderCancelledLeftOpen: "لباس‌های باقی‌مانده لغو شدند. سفارش برای لباس‌های تحویل‌شده باز می‌ماند.",
     orderContestedAdvice:
       "دو صندوق بی‌خبر از هم این را تغییر داده‌اند و تغییرها با هم نمی‌خوانند: شاید یکی کنار رفته یا دیر رسیده باشد. سفارش را باز و بررسی کنید.",
     orderLeftoverGarment:
@@ -110,7 +111,7 @@ export const orderChanges = dictionary({
     orderCancelDiscountStays: "بعد میں شامل کیا گیا لباس اسے دوبارہ نہیں بڑھاتا۔",
     orderCancelHoldsMoney: "ادا شدہ رقم واپسی تک آرڈر پر رہے گی:",
     orderCancelStaysOpen:
-      "حوالے کیے گئے لباسوں کی رقم ابھی باقی ہے۔ باقی لباس منسوخ ہوں گے اور آرڈر اس ادائیگی کے لیے کھلا رہے گا۔",
+      "آرڈر حوالے کیے گئے لباسوں کے لیے کھلا رہے گا۔ ان کی رقم اب بھی لی، رعایت دی یا رقم واپس کی جا سکتی ہے۔",
     orderCancelHeldGarment: "یہ لباس کاریگر کے پاس ہے۔ پہلے اسے ”کاریگر“ کے صفحے پر واپس لیں۔",
     orderCancelHeldOrder: "اس آرڈر کے لباس کاریگر کے پاس ہیں۔ پہلے یہ ”کاریگر“ کے صفحے پر واپس لیں:",
     orderCancelReason: "منسوخی کی وجہ",
@@ -120,7 +121,7 @@ export const orderChanges = dictionary({
     orderCancelWorking: "منسوخ ہو رہا ہے…",
     orderCancelUndone: "منسوخی مکمل نہیں ہوئی اور واپس لے لی گئی۔ کچھ نہیں بدلا؛ دوبارہ کوشش کریں۔",
     orderCancelled: "منسوخ ہو گیا۔",
-    orderCancelledLeftOpen: "باقی لباس منسوخ ہو گئے۔ آرڈر بقایا رقم کے لیے کھلا رہے گا۔",
+    orderCancelledLeftOpen: "باقی لباس منسوخ ہو گئے۔ آرڈر حوالے کیے گئے لباسوں کے لیے کھلا رہے گا۔",
     orderContestedAdvice:
       "دو ٹرمینلز نے ایک دوسرے سے بے خبر اسے بدلا اور تبدیلیاں ٹکراتی ہیں: ممکن ہے ایک رہ گئی ہو یا دیر سے پہنچی ہو۔ آرڈر کھول کر جانچ لیں۔",
     orderLeftoverGarment:

@@ -85,8 +85,8 @@ const leftAfterCancelling = (
   );
 
 /**
- * Returns an order's totals once all that can still be cancelled is. A cancelled order takes no payments, so it stays open
- * while money is owed for garments already handed over.
+ * Returns an order's totals once all that can still be cancelled is. A cancelled order takes neither payments nor discounts,
+ * so it stays open while garments that were handed over have a price.
  */
 export function totalsAfterCancelling(
   view: { readonly order: Order; readonly garments: readonly OrderDetail[]; readonly payments: readonly Payment[] },
