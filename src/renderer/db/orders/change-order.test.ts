@@ -243,6 +243,23 @@ describe("amending a garment", () => {
     expect(await cloth(3, 50)).toEqual(["saved", 1625]);
   });
 
+  test("cloth that was approved beyond the stock keeps the approval until it is shortened into the stock", async () => {
+    const override = { approvedById: "manager", approvedByName: "Reza", reason: "count_wrong", quantity: 12 } as const;
+    const approved = (quantity: number) => ({ kind: "stock", variantId: "silk", quantity, override }) as const;
+    const { database, context, first, garment } = await openOrder(approved(12));
+    const approvals = [];
+    for (const length of [12, 11, 9]) {
+      await setGarmentCloth(database, first, approved(length), context);
+      const { quantity, overrideApprovedByName, overrideReason } = (await garment(first)).cloth!;
+      approvals.push([quantity, overrideApprovedByName, overrideReason]);
+    }
+    expect(approvals).toEqual([
+      [12, "Reza", "count_wrong"],
+      [11, "Reza", "count_wrong"],
+      [9, undefined, undefined],
+    ]);
+  });
+
   test("an added garment never gets the number of a cancelled one, and nothing can be added to a cancelled order", async () => {
     const { database, context, second, view } = await openOrder(undefined, undefined);
     await cancelGarment(database, second, "Not wanted", context);

@@ -140,8 +140,21 @@ function checkHeld(held: GoodsLine, item: DrawnItem, sources: StockSources): Sto
   const goodsLine = { ...held, quantity, ...(held.tracked && { saleMovementId }) };
   const line = lineOf(goodsLine, discountAmount, item, sources);
   const [code] = figureIssuesOf(goodsLine, sources.currencyCode, line.cloth?.discount);
-  return code ? refused(line, code) : { ...line, state: stateOf(goodsLine, (line.after ?? 0) < 0) };
+  if (code) return refused(line, code);
+  const { after } = line;
+  const isBackInStock = quantity < held.quantity && after !== undefined && after >= 0;
+  const sold = isBackInStock ? withoutApproval(goodsLine) : goodsLine;
+  const stored = storedAs(item.drawn.kind, sold, line.cloth?.discount);
+  return { ...line, ...stored, state: stateOf(sold, (after ?? 0) < 0) };
 }
+
+const withoutApproval = ({
+  overrideApprovedById: _id,
+  overrideApprovedByName: _name,
+  overrideReason: _reason,
+  overrideNote: _note,
+  ...goodsLine
+}: GoodsLine): GoodsLine => goodsLine;
 
 function checkSale(
   source: SaleSource,
