@@ -167,7 +167,8 @@ function useSavedMeasurements({ model, row: { result } }: EditorProps) {
       onClose={() => setSaving(false)}
     />
   );
-  return { save: can("customer.update") && opened && customer ? save : undefined, dialog };
+  const maySave = can("customer.update") && opened && customer?.deletedAt === "";
+  return { save: maySave ? save : undefined, dialog };
 }
 
 function useClothRow({ model, row: { garment } }: EditorProps) {

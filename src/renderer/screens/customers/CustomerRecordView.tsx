@@ -162,7 +162,8 @@ function Profiles({ customer, profiles, enabledBusinessLines, mayEdit, dayText }
           profiles={profiles.value ?? []}
           customerId={customer.id}
           enabledBusinessLines={enabledBusinessLines}
-          mayEdit={mayEdit}
+          // Head office refuses changes of an archived customer's profiles.
+          mayEdit={mayEdit && customer.deletedAt === ""}
           dayText={dayText}
         />
       )}

@@ -5,8 +5,11 @@ import {
   profilesForCustomer$,
   updateCustomerProfile,
 } from "#ui/db/customer-profiles/profiles.ts";
+import { retireCustomer } from "#ui/db/customers/update-customer.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { BRAND_ID, openTestTill } from "#ui/db/testing/till.ts";
 import { useStream } from "#ui/hooks/streams.ts";
+import { CustomerRecordScreen } from "#ui/screens/customers/CustomerRecordScreen.tsx";
 import { ProfilesSection } from "#ui/screens/customers/ProfilesSection.tsx";
 import { pressButton, renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
@@ -33,4 +36,19 @@ test("voids a measurement of a profile that another till renamed while the reaso
   await vi.waitFor(async () =>
     expect((await database.customer_profiles.get(id))?.measurements).toMatchObject([{ voidReason: "wrong person" }]),
   );
+});
+
+test("an archived customer's profiles are only shown until the customer is restored", async () => {
+  const { database, context } = await openTestTill();
+  await database.customers.insert(documentFor("customers", { id: customerId, brandId: BRAND_ID, deletedAt: "" }));
+  await createCustomerProfile(database, context, { customerId, businessLine: "mens", label: "Eid", values: [] });
+  await retireCustomer(database, customerId, context.actor);
+  const screen = { database, terminal: { brandId: BRAND_ID } };
+  onTestFinished(renderScreen(<CustomerRecordScreen customerId={customerId} />, screen).remove);
+  await vi.waitFor(() => expect(document.body.textContent).toContain("Eid"));
+  const offered = () =>
+    [WORDS.profileNew, WORDS.profileDelete].filter((text) => document.body.textContent?.includes(text));
+  expect(offered()).toEqual([]);
+  await pressButton(WORDS.restoreCustomer);
+  await vi.waitFor(() => expect(offered()).toHaveLength(2));
 });

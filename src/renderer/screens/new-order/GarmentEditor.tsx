@@ -209,7 +209,7 @@ function useProfiles({ model, selected, chain, businessLine }: GarmentEditorProp
   }
   const formProps = {
     onApplyProfile: can("customer.view") ? () => setOpen("picker") : undefined,
-    onSaveAsProfile: can("customer.update") && customerId ? openSave : undefined,
+    onSaveAsProfile: can("customer.update") && order.customer?.deletedAt === "" ? openSave : undefined,
     onUndoProfile: garment.entriesBeforeProfile && undo,
     onDismissProfileNotices: () =>
       void writer.write("profile notices could not be dismissed", (database, id) =>
