@@ -567,7 +567,9 @@ describe("whatever is paid, refunded and voided", () => {
         const owed = order.lines().filter(({ authority }) => authority === "fbr");
         expect(owed.filter(({ key }) => order.held(key) < 0)).toEqual([]);
         if (order.isPaidTwice) return;
-        expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
+        const difference = order.held() - sumOf(owed.map(({ value }) => value.amount));
+        // Each split of money between two authorities is rounded.
+        expect(Math.abs(difference)).toBeLessThanOrEqual(generated.tax === SPLIT ? generated.acts.length : 0);
       }),
       { numRuns: 3000 },
     );
