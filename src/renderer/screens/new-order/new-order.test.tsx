@@ -5,6 +5,7 @@ import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
+import { areKeysHeldFor } from "#ui/components/held-keys.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile, updateCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
@@ -722,6 +723,8 @@ test("the reason why an order was refused is shown until the order changes", asy
   press("F10");
   const notices = () => [...container.querySelectorAll("[role=status]")].map((one) => one.textContent).join();
   await vi.waitFor(() => expect(notices()).toContain(WORDS.orderDiscountTooBig));
+  // What is scanned in the moment after F10 is not taken.
+  await vi.waitUntil(() => !areKeysHeldFor(document.activeElement ?? undefined));
   scan(BARCODES.cap);
   await vi.waitFor(() => expect(container.textContent).not.toContain(WORDS.orderDiscountTooBig));
   press("F10");
