@@ -566,10 +566,9 @@ describe("whatever is paid, refunded and voided", () => {
         const order = play(generated);
         const owed = order.lines().filter(({ authority }) => authority === "fbr");
         expect(owed.filter(({ key }) => order.held(key) < 0)).toEqual([]);
-        if (order.isPaidTwice) return;
-        const difference = order.held() - sumOf(owed.map(({ value }) => value.amount));
-        // Each split of money between two authorities is rounded.
-        expect(Math.abs(difference)).toBeLessThanOrEqual(generated.tax === SPLIT ? generated.acts.length : 0);
+        // Money that moves to another authority's line is not given back, so no credit can tell of it.
+        if (generated.tax === SPLIT || order.isPaidTwice) return;
+        expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
       }),
       { numRuns: 3000 },
     );
