@@ -235,6 +235,7 @@ test("a restore whose screen is left stops, so that the work done afterwards is 
   await press(t.restoreChoose);
   type(t.restorePassphrase, "x");
   await press(t.backupVerify);
+  await shown(t.restoreTypeCode);
   type(t.restoreTypeCode, "T1");
   await press(t.restoreGo);
 
