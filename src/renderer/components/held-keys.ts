@@ -7,13 +7,12 @@ export const areKeysHeldFor = (control: EventTarget | undefined): boolean =>
 
 /**
  * Ignores the keys of a control that is about to lose the focus, until the returned function is called: they were meant
- * for what comes, and would press the button once more. No scan is lost: the scan box keeps its keys, and a button what
- * is typed on it.
+ * for what comes, and would press the button once more. What is typed on a button stays, because it may be a scan.
  */
 export function holdKeysOf(control: Element | null): () => void {
   const isField = control?.matches("input, textarea");
   function ignore(event: KeyboardEvent) {
-    if (event.target !== control || control?.matches("body, [data-scan-box]") || event.key === "Escape") return;
+    if (event.target !== control || control === document.body || event.key === "Escape") return;
     if (typesText(event) && !isField) return;
     event.preventDefault();
     event.stopPropagation();
