@@ -1,8 +1,8 @@
 import { firstValueFrom } from "rxjs";
+import { hasDoneAlready } from "#shared/business/workshop/assignment.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
-import { isAfter } from "#shared/utils/instants.ts";
 import { earnedTwice$ } from "#ui/db/pay/earned-twice.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import { WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
@@ -58,19 +58,7 @@ export class WorkshopBooks {
       // spell's.
       const holderId = before.garment.designerId ?? spell.designerId;
       if (spell.designerId !== holderId) fail(`paid ${spell.designerId}, who was not its holder`);
-      const earlier = paidBefore.filter(
-        (paid) => paid.designerId === spell.designerId && paid.redoOfAssignmentId === spell.redoOfAssignmentId,
-      );
-      // Fixing what somebody else has done again since is new work.
-      const isNewWork = (paid: DesignerAssignment) =>
-        !spell.redoOfAssignmentId &&
-        paidBefore.some(
-          (other) =>
-            other.designerId !== paid.designerId &&
-            other.designerRole === paid.designerRole &&
-            isAfter(other.endedAt ?? "", paid.endedAt ?? ""),
-        );
-      if (!earlier.every(isNewWork)) fail(`paid ${spell.designerId} twice`);
+      if (hasDoneAlready(spell, before.spells)) fail(`paid ${spell.designerId} twice`);
     }
   }
 

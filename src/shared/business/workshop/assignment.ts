@@ -127,13 +127,11 @@ export function hasDoneAlready(
   const steps = spells
     .filter(({ outcome, faultFix, trialChange }) => outcome === "completed" && !faultFix && !trialChange)
     .toSorted(byEnd);
+  // Another till may have given the garment to an artisan of another role, who does other work.
   const isRedoneAfter = (step: Spell, at: number) =>
     steps
       .slice(at)
-      .some(
-        (later) =>
-          later.designerId !== designerId && isCuttingRole(later.designerRole) === isCuttingRole(step.designerRole),
-      );
+      .some((later) => later.designerId !== designerId && faultFixRolesFor(step).includes(later.designerRole));
   return steps.some(
     (step, at) =>
       step.designerId === designerId &&

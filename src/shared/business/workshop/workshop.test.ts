@@ -4,6 +4,7 @@ import {
   assignableRolesFor,
   faultFixKind,
   faultyStepFor,
+  hasDoneAlready,
   quarantineThreshold,
   spellKindFor,
 } from "#shared/business/workshop/assignment.ts";
@@ -133,6 +134,15 @@ test("the faulty step is the latest real work: the cut if the garment is only cu
     faultFixKind(sewn, spells, WORKFLOW, "mens"),
     faultFixKind(sewn, spells, WORKFLOW, "tappe"),
   ]).toEqual(["none", "same_only", "same_or_other"]);
+});
+
+test.each<[string, DesignerRole, boolean]>([
+  ["another tailor has redone it since", "hand_designer", false],
+  ["another till had given it to a digital designer too", "digital_designer", true],
+  ["it has only been cut since", "master", true],
+])("a tailor who gets the garment again has done the work already, unless it was redone: %s", (_, role, expected) => {
+  const spells = [spell(1, "hand_designer", { designerId: "ali" }), spell(2, role, { designerId: "other" })];
+  expect(hasDoneAlready({ designerId: "ali" }, spells)).toBe(expected);
 });
 
 test("the pool sets a garment aside once all designers, or three, have handed it back", () => {
