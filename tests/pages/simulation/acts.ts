@@ -176,6 +176,7 @@ const ARTISANS = [
 const assignGarment: Act = async ({ db, oracle, till, random }) => {
   const [garment] = await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec();
   if (!garment) return;
+  oracle.books.noteMade(garment.id);
   await patchWithAudit(
     db.order_details,
     garment.id,
@@ -190,6 +191,7 @@ const assignGarment: Act = async ({ db, oracle, till, random }) => {
 const holdTrial: Act = async ({ db, oracle, till, random }) => {
   const garment = pickOld(random, await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
   if (!garment) return;
+  oracle.books.noteMade(garment.id);
   const trial: TrialEntry = { id: newId(), at: nowAsDateString(), byId: "user", byName: "User", outcome: "fits" };
   await db.order_details.modify(garment.id, (one) => ({
     ...one,
@@ -226,25 +228,23 @@ const isFinished = (status: unknown) => status === "delivered" || status === "ca
 const finishGarment: Act = async ({ db, oracle, till, random }) => {
   const garment = pickOld(random, await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
   if (!garment || garment.status === "cancelled") return;
+  oracle.books.noteMade(garment.id);
   if (random.chance(0.5)) {
-    oracle.books.noteMade(garment.id);
     await db.order_details.modify(garment.id, (one) =>
       isFinished(one.status) ? one : { ...one, status: "ready_for_delivery", shelfId: "shelf", ...stamp(one) },
     );
     return;
   }
-  await db.order_details.modify(garment.id, (one) => ({
-    ...one,
-    status: "delivered",
-    shelfId: undefined,
-    ...stamp(one),
-  }));
+  const finished = await db.order_details.modify(garment.id, (one) =>
+    isFinished(one.status) ? one : { ...one, status: "delivered", shelfId: undefined, ...stamp(one) },
+  );
+  if (finished.status === "delivered") oracle.books.noteHandedOver(till, garment.id);
   oracle.promise(till, "order_details", garment.id, "finished", (one) => isFinished(one["status"]));
 };
 
 /** Which garments it takes is the writer's to decide; stock must follow, even if two tills cancel one order. */
 const cancelOrderOrGarment: Act = async ({ db, oracle, till, random }) => {
-  const garment = random.pick(await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
+  const garment = pickOld(random, await db.order_details.find({ index: ["orderId", "detailNumber"] }).exec());
   if (!garment || !(await db.orders.get(garment.orderId))) return;
   const context = paymentContextOf(till);
   const garments = (await readGarments(db, { id: garment.orderId })).map(({ id }) => id);

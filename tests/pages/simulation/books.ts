@@ -22,6 +22,8 @@ export class Books {
   }[] = [];
   /** Garments that left "pending" at some till. */
   readonly #made = new Set<string>();
+  /** Garments that a till has handed over, whether or not another one has cancelled them. */
+  #handedOver: { readonly till: SimulatedTill; readonly garmentId: string }[] = [];
   readonly #recuts: { readonly till: SimulatedTill; readonly garmentId: string }[] = [];
   /** The contested note holds the time at which it was written. */
   #latestNote = 0;
@@ -48,6 +50,10 @@ export class Books {
     this.#made.add(garmentId);
   }
 
+  noteHandedOver(till: SimulatedTill, garmentId: string): void {
+    this.#handedOver.push({ till, garmentId });
+  }
+
   /** Somebody tried to change the garment's cloth, whether or not the till acknowledged it. */
   allowRecutting(till: SimulatedTill, garmentId: string): void {
     this.#recuts.push({ till, garmentId });
@@ -69,6 +75,7 @@ export class Books {
   /** Of an order that is not in the backup, head office keeps whatever had reached it. */
   restore(till: SimulatedTill, backedUp: readonly ServerDocument[]): void {
     const ids = new Set(backedUp.map(({ id }) => id));
+    this.#handedOver = this.#handedOver.filter((one) => one.till !== till);
     this.#orders = this.#orders.filter((one) => one.till !== till || ids.has(one.order.orderId));
     // The same goes for a cancellation or other cloth: the till may have pushed its movement and not yet its garment.
     const cancelled = new Set(this.#cancellations.filter((one) => one.till === till).map(({ orderId }) => orderId));
@@ -98,10 +105,12 @@ export class Books {
 
     const cancellations = this.#cancellations.filter((one) => one.orderId === orderId);
     if (cancellations.length > 0) {
-      const isMade = this.#made.has(String(garmentIds[0]));
+      const [first = ""] = garmentIds;
+      const isHandedOver = this.#handedOver.some(({ garmentId }) => garmentId === first);
+      const cloth = isHandedOver ? "used" : this.#made.has(first) ? "unsure" : "whole";
       // A garment that reaches the till after its order was cancelled there is named in a banner, for a person to cancel.
       const isWhole = cancellations.every((one) => garmentIds.every((id) => one.garments.includes(id)));
-      return problemsAfterCancelling(isWhole ? order : undefined, garments, taken, isMade);
+      return problemsAfterCancelling(isWhole ? order : undefined, garments, taken, cloth);
     }
 
     const problems: string[] = [];
@@ -122,18 +131,17 @@ export class Books {
   }
 }
 
-/** A garment that one till cancelled may have been handed over at another, and then its cloth may be either way. */
+/** Whoever cancels a garment that is being made decides about its cloth, so that may be either way. */
 function problemsAfterCancelling(
   order: ServerDocument | undefined,
   garments: readonly ServerDocument[],
   taken: number,
-  isMade: boolean,
+  cloth: "used" | "unsure" | "whole",
 ) {
   const statuses = garments.map((garment) => garment["status"]);
   const [first] = statuses;
   const inUse = clothOf(garments[0]);
-  const isUnsure = first === "delivered" || (first === "cancelled" && isMade);
-  const allowed = isUnsure ? [0, inUse] : [first === "cancelled" ? 0 : inUse];
+  const allowed = first !== "cancelled" ? [inUse] : { used: [inUse], unsure: [0, inUse], whole: [0] }[cloth];
   const isUnfinished = statuses.some((status) => status !== "delivered" && status !== "cancelled");
   return [
     ...(allowed.includes(taken) ? [] : [`took ${taken} m of cloth for a garment that is ${String(first)}`]),

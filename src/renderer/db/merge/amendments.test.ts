@@ -120,6 +120,34 @@ test.each([
   },
 );
 
+test.each([
+  [
+    "cancelled here and discounted there",
+    { cancelledAt: "2026-01-01T00:00:01.000Z" },
+    { discount: money(100, "IRT") },
+    true,
+  ],
+  [
+    "discounted here and cancelled there",
+    { discount: money(100, "IRT") },
+    { cancelledAt: "2026-01-01T00:00:01.000Z" },
+    true,
+  ],
+  ["cancelled here and paid there", { cancelledAt: "2026-01-01T00:00:01.000Z" }, { paymentStatus: "paid" }, false],
+])("an order that was %s is listed if its discount may be wrong now", (_case, here, there, isListed) => {
+  const order = (second: number, fields: object = {}): State => ({
+    id: "o",
+    updatedAt: `2026-01-01T00:00:0${second}.000Z`,
+    version: second === 0 ? 1 : 2,
+    ...fields,
+  });
+  const unsent = { edits: 1, base: order(0) };
+  const local = { document: order(1, here), row: waitingRow("orders", "o"), unsent };
+  const merged = receive(local, order(2, there), { ...RULES, collection: "orders" });
+  expect(merged?.document).toMatchObject({ ...here, ...there });
+  expect(merged?.unsent?.isContested ?? false).toBe(isListed);
+});
+
 const cloth = (saleMovementId: string, fields: object = {}) => ({ cloth: { saleMovementId }, ...fields });
 
 test.each([
@@ -172,6 +200,23 @@ test.each([
     expect(merged?.cloth?.soldAnew).toBe(merged?.document);
     expect(["old", "here", "there"]).not.toContain(merged?.cloth?.soldAnew?.cloth?.saleMovementId);
     expect(merged?.cloth?.putBack).toHaveLength(1);
+  },
+);
+
+test.each([
+  ["cancelled here, handed over there", "cancelled", "delivered"],
+  ["handed over here, and cancelled there later", "delivered", "cancelled"],
+  ["cancelled here while it was sewn there", "cancelled", "returned_from_designer"],
+])(
+  "the cloth of a garment that was %s is used: its sale is made anew, in case the cancelling till put it back",
+  (_case, here, there) => {
+    const unsent = { edits: 1, base: garment(0, cloth("old")) };
+    const document = garment(1, cloth("old", { status: here }));
+    const local = { document, row: waitingRow("order_details", "g"), unsent };
+    const merged = receive(local, garment(2, cloth("old", { status: there })), RULES);
+    expect(merged?.cloth?.putBack).toMatchObject([cloth("old")]);
+    expect(merged?.cloth?.soldAnew).toBe(merged?.document);
+    expect(merged?.document).not.toMatchObject(cloth("old"));
   },
 );
 

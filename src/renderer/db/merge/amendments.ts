@@ -43,22 +43,37 @@ export function sharedQuote(master: Fields, sent: Fields, base: Fields): Partial
 
 /**
  * Once work on a garment has begun, its cloth and price can no longer be amended. Returns those fields from the side that
- * has begun it, if the other side amended them unaware.
+ * has begun it, if the other side amended or cancelled it unaware.
  */
 export function termsOfWork(master: Fields, fork: Fields, ancestor: Fields | undefined, merged: Fields): Fields {
+  const made = ancestor && sideMadeUnaware(master, fork, ancestor);
+  if (made) return { cloth: saleOf(made) === saleOf(ancestor) ? soldAnew(made) : made["cloth"] };
   const [begun, other] = isUntouched(master) ? [fork, master] : [master, fork];
   const wasUntouched = isUntouched(other) && isUntouched(ancestor ?? other);
   if (!wasUntouched || isUntouched(begun) || begun["status"] === "cancelled") return {};
   const hasItsPrice = sameJson(merged["unitAmount"], begun["unitAmount"]);
   // The other side has put the common cloth back in stock, so it is sold anew.
   const isPutBack = ancestor && saleOf(begun) === saleOf(ancestor) && saleOf(other) !== saleOf(begun);
-  const { cloth } = begun as Partial<OrderDetail>;
   return {
-    cloth: cloth?.saleMovementId && isPutBack ? { ...cloth, saleMovementId: newId() } : cloth,
+    cloth: isPutBack ? soldAnew(begun) : begun["cloth"],
     quantity: begun["quantity"],
     ...(!hasItsPrice && { ...quoteOf(begun), pricingTier: begun["pricingTier"] }),
   };
 }
+
+/**
+ * Returns the side that worked on the garment or handed it over while the other cancelled it. Its cloth is used, although
+ * the cancellation may have put it back in stock.
+ */
+function sideMadeUnaware(master: Fields, fork: Fields, ancestor: Fields): Fields | undefined {
+  const [made, cancelled] = fork["status"] === "cancelled" ? [master, fork] : [fork, master];
+  if (cancelled["status"] !== "cancelled" || made["status"] === "cancelled") return undefined;
+  const isHandedOver = made["status"] === "delivered" && ancestor["status"] !== "delivered";
+  return isHandedOver || (isUntouched(ancestor) && !isUntouched(made)) ? made : undefined;
+}
+
+const soldAnew = ({ cloth }: Partial<OrderDetail>) =>
+  cloth?.saleMovementId ? { ...cloth, saleMovementId: newId() } : cloth;
 
 /** What was agreed with the customer or noted about them, apart from a garment's answers. */
 const AGREED_FIELDS: Partial<Record<CollectionName, readonly string[]>> = {
@@ -81,6 +96,8 @@ export function isContestedAmendment(
   const agreed = AGREED_FIELDS[collection];
   if (!agreed || !ancestor) return false;
   if (agreed.some((field) => isContested(master[field], fork[field], ancestor[field]))) return true;
+  if (collection === "orders")
+    return discountsCancelled(master, fork, ancestor) || discountsCancelled(fork, master, ancestor);
   if (collection !== "order_details") return false;
 
   if (advancedDespiteChange(master, fork, ancestor) || advancedDespiteChange(fork, master, ancestor)) return true;
@@ -90,6 +107,13 @@ export function isContestedAmendment(
   const [here, there, before] = [answersOf(mine), answersOf(theirs), answersOf(common)];
   return Object.keys({ ...here, ...there }).some((id) => isContested(here[id], there[id], before[id]));
 }
+
+/**
+ * One side gave a discount on all of an order that the other cancelled. What was handed over of it all the same may then
+ * cost nothing.
+ */
+const discountsCancelled = (giver: Fields, canceller: Fields, ancestor: Fields): boolean =>
+  !sameJson(giver["discount"], ancestor["discount"]) && canceller["cancelledAt"] !== ancestor["cancelledAt"];
 
 /** Whether one side advanced the garment's status while the other, unaware, cancelled or amended it. */
 function advancedDespiteChange(mover: Fields, other: Fields, ancestor: Fields): boolean {
@@ -125,8 +149,11 @@ export function clothChanges(master: Fields, fork: Fields, ancestor: Fields, mer
   const putBack = sides.filter(
     (side) => canPutBack(side) && ![undefined, saleOf(ancestor), inUse].includes(saleOf(side)),
   );
-  const isSoldAnew = inUse !== undefined && !sides.some((side) => saleOf(side) === inUse);
-  return { putBack: putBack as OrderDetail[], ...(isSoldAnew && { soldAnew: merged as OrderDetail }) };
+  const isSoldAnew = saleOf(merged) !== undefined && !sides.some((side) => saleOf(side) === saleOf(merged));
+  if (!isSoldAnew) return { putBack: putBack as OrderDetail[] };
+  // Nobody knows here whether the cancelling till has put the cloth back. If it has, this is refused as a duplicate.
+  const earlier = sideMadeUnaware(master, fork, ancestor) ? [{ ...merged, cloth: ancestor["cloth"] }] : [];
+  return { putBack: [...putBack, ...earlier] as OrderDetail[], soldAnew: merged as OrderDetail };
 }
 
 const isUntouched = (garment: Fields): boolean => canEditOrderDetail(garment as OrderDetail);

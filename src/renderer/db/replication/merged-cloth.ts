@@ -9,8 +9,9 @@ import { getRecord } from "#ui/db/store/requests.ts";
 import type { WriteScope } from "#ui/db/store/write-scope.ts";
 
 /**
- * Writes what a merge changes in stock, in the name of the user who amended the garment. This must run in the merge's
- * transaction: afterwards no garment refers to the sale of dropped cloth, so it could never be reversed.
+ * Writes what a merge changes in stock, in the name of the user who amended the garment, if the merge has kept it. This
+ * must run in the merge's transaction: afterwards no garment refers to the sale of dropped cloth, so it could never be
+ * reversed.
  */
 export function* writeClothChanges(scope: WriteScope, received: ReceiveResult | undefined): Steps<void> {
   const { putBack = [], soldAnew } = received?.cloth ?? {};
@@ -25,7 +26,7 @@ export function* writeClothChanges(scope: WriteScope, received: ReceiveResult | 
 function* saleOf(garment: OrderDetail) {
   const { id: orderDetailId, brandId, storeId, amendedById, amendedByName } = garment;
   const { saleMovementId, productId, variantId, quantity } = garment.cloth ?? {};
-  if (!saleMovementId || !productId || !variantId || !quantity || !amendedById) return undefined;
+  if (!saleMovementId || !productId || !variantId || !quantity) return undefined;
   // The other till's sale may not have arrived yet.
   const stored = (yield* getRecord("stock_movements", saleMovementId)) as StockMovement | undefined;
   const reference = stored?.referenceNumber && { referenceNumber: stored.referenceNumber };

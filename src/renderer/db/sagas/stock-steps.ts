@@ -23,11 +23,11 @@ interface StockStep<S extends StockSale> {
   readonly because: string;
 }
 
-export const stockMovementAudit = (actorId: string, actorName: string | undefined, now: string): Audit => ({
+export const stockMovementAudit = (actorId: string | undefined, actorName: string | undefined, now: string): Audit => ({
   createdAt: now,
   updatedAt: now,
   version: 1,
-  createdById: actorId,
+  ...(actorId !== undefined && { createdById: actorId }),
   ...(actorName !== undefined && { createdByName: actorName }),
 });
 
