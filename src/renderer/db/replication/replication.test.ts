@@ -510,36 +510,42 @@ describe("an order for a new customer whom another till has registered too", () 
   });
 });
 
-test("an order for an archived customer is sent again once they are restored, here or elsewhere", async () => {
-  let isArchived = true;
-  const scope = { ...SYNC_SCOPE, customerId: "sara", clientOrderId: "o", deviceCode: "T", orderNumber: 1 };
-  push = (sent) => {
-    const [document] = sent.map(({ newDocumentState }) => newDocumentState);
-    if (document?.["clientCustomerId"]) isArchived = document["deletedAt"] !== "";
-    else if (isArchived) return refusing("REFERENCE_INACTIVE")(sent);
-    return ACCEPTED;
-  };
-  await db.customers.restore([customer("sara", { deletedAt: "2026-01-01T00:00:00.000Z" })]);
-  await db.orders.insert(documentFor("orders", { id: "here", ...scope }));
-  await replicate("customers", "orders");
-  expect(await rows()).toMatchObject([{ documentId: "here", failureCode: "REFERENCE_INACTIVE" }]);
-  await db.customers.modify("sara", (sara) => ({ ...sara, deletedAt: "", version: 2 }));
-  await rest();
-  expect(await rows()).toEqual([]);
+test.each([
+  ["archived", "REFERENCE_INACTIVE"],
+  ["missing", "REFERENCE_NOT_FOUND"],
+])(
+  "an order refused because its customer was %s is sent again once they are there, here or elsewhere",
+  async (_, code) => {
+    let isArchived = true;
+    const scope = { ...SYNC_SCOPE, customerId: "sara", clientOrderId: "o", deviceCode: "T", orderNumber: 1 };
+    push = (sent) => {
+      const [document] = sent.map(({ newDocumentState }) => newDocumentState);
+      if (document?.["clientCustomerId"]) isArchived = document["deletedAt"] !== "";
+      else if (isArchived) return refusing(code)(sent);
+      return ACCEPTED;
+    };
+    await db.customers.restore([customer("sara", { deletedAt: "2026-01-01T00:00:00.000Z" })]);
+    await db.orders.insert(documentFor("orders", { id: "here", ...scope }));
+    await replicate("customers", "orders");
+    expect(await rows()).toMatchObject([{ documentId: "here", failureCode: code }]);
+    await db.customers.modify("sara", (sara) => ({ ...sara, deletedAt: "", version: 2 }));
+    await rest();
+    expect(await rows()).toEqual([]);
 
-  isArchived = true;
-  await db.orders.insert(documentFor("orders", { id: "elsewhere", ...scope, clientOrderId: "e", orderNumber: 2 }));
-  await rest();
-  expect(await rows()).toMatchObject([{ documentId: "elsewhere", failureCode: "REFERENCE_INACTIVE" }]);
-  isArchived = false;
-  emit({
-    collection: "customers",
-    documents: [onWire(customer("sara", { version: 3 }))],
-    checkpoint: { updatedAt: "1", id: "x" },
-  });
-  await rest();
-  expect(await rows()).toEqual([]);
-});
+    isArchived = true;
+    await db.orders.insert(documentFor("orders", { id: "elsewhere", ...scope, clientOrderId: "e", orderNumber: 2 }));
+    await rest();
+    expect(await rows()).toMatchObject([{ documentId: "elsewhere", failureCode: code }]);
+    isArchived = false;
+    emit({
+      collection: "customers",
+      documents: [onWire(customer("sara", { version: 3 }))],
+      checkpoint: { updatedAt: "1", id: "x" },
+    });
+    await rest();
+    expect(await rows()).toEqual([]);
+  },
+);
 
 test("an order goes out after its archived customer was restored in the same moment", async () => {
   let isArchived = true;
