@@ -87,6 +87,20 @@ const TRIAL = { id: "t", at: "2026-01-01T00:00:00.000Z", byId: "m", byName: "M" 
 
 const NO_ONE = { role: "hand_designer", active: true, storeIds: [] } as const;
 
+/** The customer has one garment, and the other is still to be made. */
+async function deliverOneOfTwo() {
+  const desk = await openCashDesk(1000);
+  const handedOver = await desk.deliver();
+  await desk.database.order_details.insert({
+    ...handedOver,
+    id: "second",
+    clientOrderDetailId: "second",
+    detailNumber: 900,
+    status: "pending",
+  });
+  return desk;
+}
+
 describe("amending a garment", () => {
   test("keeps the agreed price until the tier changes, and refuses to drop a priced option", async () => {
     const { database, context, first, total } = await openOrder(undefined);
@@ -427,15 +441,7 @@ describe("cancelling", () => {
   ])(
     "after a hand-over, what the customer took is declared and can be discounted and refunded: %s",
     async (_case, paid) => {
-      const { database, context, deliver, pay, ledger, records } = await openCashDesk(1000);
-      const handedOver = await deliver();
-      await database.order_details.insert({
-        ...handedOver,
-        id: "second",
-        clientOrderDetailId: "second",
-        detailNumber: 900,
-        status: "pending",
-      });
+      const { database, context, pay, ledger, records } = await deliverOneOfTwo();
       if (paid) await pay(tender("card", paid));
       const outcome = await cancelOrder(database, "order", "Leaving town", context);
       expect(outcome).toEqual({ kind: "cancelled", orderLeftOpen: true });
@@ -468,15 +474,7 @@ describe("cancelling", () => {
   });
 
   test("a power cut right after the last garment is cancelled leaves the final invoice declared", async () => {
-    const { database, context, deliver, records } = await openCashDesk(1000);
-    const handedOver = await deliver();
-    await database.order_details.insert({
-      ...handedOver,
-      id: "second",
-      clientOrderDetailId: "second",
-      detailNumber: 900,
-      status: "pending",
-    });
+    const { database, context, records } = await deliverOneOfTwo();
     const write = database.write.bind(database);
     vi.spyOn(database, "write").mockImplementationOnce(write).mockRejectedValue(new Error("The power is gone."));
     await cancelGarment(database, "second", "Not wanted", context);

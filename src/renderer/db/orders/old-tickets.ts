@@ -81,7 +81,10 @@ function idsOf(database: TillDatabase): Ids {
   if (known) return known;
   const ids$: Ids = new BehaviorSubject(readKeptIds(KEY));
   idsOfDatabase.set(database, ids$);
-  subscribe("print:printed", ({ reference }) => forgetOldTickets(database, garmentsOfJobs.get(reference) ?? []));
+  subscribe("print:printed", ({ reference }) => {
+    forgetOldTickets(database, garmentsOfJobs.get(reference) ?? []);
+    garmentsOfJobs.delete(reference);
+  });
   database.feed.subscribe("order_details", (changes) =>
     noteOldTickets(
       database,
