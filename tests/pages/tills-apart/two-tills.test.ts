@@ -1,4 +1,7 @@
 import { expect, test } from "vitest";
+import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
+import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
+import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
 import { INTEGRATED } from "#ui/db/testing/cash-desk.ts";
 import { meet, openBranch, type Till } from "./branch.ts";
 
@@ -90,5 +93,51 @@ test.each<Omit<Story, "received">>([
   for (const till of [front, back]) {
     expect((await till.figures()).declared).toBe(1000);
     expect(await till.database.sync_state.find().exec()).toEqual([]);
+  }
+});
+
+const discount = ({ database, context }: Till, amount: number) =>
+  amendOrderHeader(database, "order", { discount: amount }, context);
+const cancel = ({ database, context }: Till, garmentId: string) =>
+  cancelGarment(database, garmentId, "Not wanted", context);
+
+test.each<Omit<Story, "received"> & { readonly isListed: boolean }>([
+  {
+    story: "one cancels a garment, the other gives a discount on the whole order",
+    play: async (front, back) => [await cancel(front, "a"), await discount(back, 300)],
+    isListed: true,
+  },
+  {
+    story: "one cancels the order, the other hands over a garment and gives a discount on both",
+    play: async (front, back) => [
+      await cancelOrder(front.database, "order", "Not wanted", front.context),
+      await back.handOver("a"),
+      await discount(back, 1000),
+    ],
+    isListed: true,
+  },
+  {
+    story: "one cancels a garment, the other knows it and gives a discount on the rest",
+    play: async (front, back) => {
+      await cancel(front, "a");
+      await front.goOnline();
+      await back.goOnline();
+      return discount(back, 300);
+    },
+    isListed: false,
+  },
+  {
+    story: "one cancels a garment, the other takes money",
+    play: async (front, back) => [await cancel(front, "a"), await back.pay(300)],
+    isListed: false,
+  },
+])("$story: the order is listed only if it may now cost less than agreed", async ({ play, isListed }) => {
+  for (const isFrontFirst of [true, false]) {
+    const { front, back, receipt } = await openTwoTills(PLAIN, 100, [700, 300]);
+    await play(front, back, receipt);
+    await meet(isFrontFirst ? [front, back] : [back, front]);
+    const rows = await Promise.all([front, back].map(({ database }) => database.sync_state.find().exec()));
+    const listed = rows.flat().filter(({ collectionName }) => collectionName === "orders");
+    expect(listed.map(listedCodeOf)).toEqual(isListed ? ["WRITE_CONFLICT"] : []);
   }
 });

@@ -120,34 +120,6 @@ test.each([
   },
 );
 
-test.each([
-  [
-    "cancelled here and discounted there",
-    { cancelledAt: "2026-01-01T00:00:01.000Z" },
-    { discount: money(100, "IRT") },
-    true,
-  ],
-  [
-    "discounted here and cancelled there",
-    { discount: money(100, "IRT") },
-    { cancelledAt: "2026-01-01T00:00:01.000Z" },
-    true,
-  ],
-  ["cancelled here and paid there", { cancelledAt: "2026-01-01T00:00:01.000Z" }, { paymentStatus: "paid" }, false],
-])("an order that was %s is listed if its discount may be wrong now", (_case, here, there, isListed) => {
-  const order = (second: number, fields: object = {}): State => ({
-    id: "o",
-    updatedAt: `2026-01-01T00:00:0${second}.000Z`,
-    version: second === 0 ? 1 : 2,
-    ...fields,
-  });
-  const unsent = { edits: 1, base: order(0) };
-  const local = { document: order(1, here), row: waitingRow("orders", "o"), unsent };
-  const merged = receive(local, order(2, there), { ...RULES, collection: "orders" });
-  expect(merged?.document).toMatchObject({ ...here, ...there });
-  expect(merged?.unsent?.isContested ?? false).toBe(isListed);
-});
-
 const cloth = (saleMovementId: string, fields: object = {}) => ({ cloth: { saleMovementId }, ...fields });
 
 test.each([

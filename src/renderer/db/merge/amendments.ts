@@ -96,8 +96,7 @@ export function isContestedAmendment(
   const agreed = AGREED_FIELDS[collection];
   if (!agreed || !ancestor) return false;
   if (agreed.some((field) => isContested(master[field], fork[field], ancestor[field]))) return true;
-  if (collection === "orders")
-    return discountsCancelled(master, fork, ancestor) || discountsCancelled(fork, master, ancestor);
+  if (collection === "orders") return discountsWhatChanged(master, fork, ancestor);
   if (collection !== "order_details") return false;
 
   if (advancedDespiteChange(master, fork, ancestor) || advancedDespiteChange(fork, master, ancestor)) return true;
@@ -109,11 +108,12 @@ export function isContestedAmendment(
 }
 
 /**
- * One side gave a discount on all of an order that the other cancelled. What was handed over of it all the same may then
- * cost nothing.
+ * One side gave a discount on all of an order of which the other, unaware, cancelled or amended a part. What is left may
+ * then cost far less than anybody agreed to.
  */
-const discountsCancelled = (giver: Fields, canceller: Fields, ancestor: Fields): boolean =>
-  !sameJson(giver["discount"], ancestor["discount"]) && canceller["cancelledAt"] !== ancestor["cancelledAt"];
+const discountsWhatChanged = (master: Fields, fork: Fields, ancestor: Fields): boolean =>
+  isContested(master["amendedAt"], fork["amendedAt"], ancestor["amendedAt"]) &&
+  !sameJson(master["discount"], fork["discount"]);
 
 /** Whether one side advanced the garment's status while the other, unaware, cancelled or amended it. */
 function advancedDespiteChange(mover: Fields, other: Fields, ancestor: Fields): boolean {

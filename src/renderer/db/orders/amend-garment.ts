@@ -136,7 +136,7 @@ export async function amendGarment(
     refuseOversizedOrder(order, (yield* readEntries(books, order)).garments, { ...garment, ...changes });
     yield* patchWithAudit(books.order_details, garmentId, { ...changes, ...amendedBy(actor) }, actor);
     yield* appendGarmentDesign(books.garment_designs, design);
-    yield* settleOrder(books, order.id, context);
+    if (edit.intent !== "sizing") yield* settleOrder(books, order.id, context);
     return SAVED;
   });
 }

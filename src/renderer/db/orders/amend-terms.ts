@@ -14,7 +14,7 @@ import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { formatMinorUnits } from "#shared/utils/money-text.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { type Acting, changedElsewhere, requireOrder, requireCapability, type Shown } from "#ui/db/acting.ts";
-import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
+import { patchWithAudit } from "#ui/db/audit.ts";
 import { refuseIfCancelled, settleOrder } from "#ui/db/orders/change-order.ts";
 import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
 import { refuse } from "#ui/db/refuse.ts";
@@ -49,7 +49,7 @@ export async function amendOrderHeader(
       ...(promisedDeliveryDate !== undefined && { promisedDeliveryDate: promisedDeliveryDate ?? undefined }),
       ...(notes !== undefined && { notes: notes || undefined }),
     };
-    yield* patchWithAudit(books.orders, orderId, { ...changes, ...amendedBy(actor) }, actor);
+    yield* patchWithAudit(books.orders, orderId, changes, actor);
     yield* settleOrder(books, orderId, context);
   });
   return { kind: "saved" };

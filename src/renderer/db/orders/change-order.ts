@@ -1,5 +1,6 @@
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { Acting } from "#ui/db/acting.ts";
+import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { newId, nowAsDateString } from "#ui/db/ids.ts";
 import { BOOKS, type Books } from "#ui/db/payments/books.ts";
 import { mirrorPaymentStatus } from "#ui/db/payments/payment-status.ts";
@@ -43,7 +44,12 @@ export async function runOrderChange(
   return failureOf(run);
 }
 
+/**
+ * Ends every change of what an order costs. It stamps the order also if only a garment was changed, so that a merge
+ * notices when another till meanwhile gave a discount on the whole order.
+ */
 export function* settleOrder(books: Books, orderId: string, context: Acting, followUp?: FollowUpWrites): Steps<void> {
+  yield* patchWithAudit(books.orders, orderId, amendedBy(context.actor), context.actor);
   yield* mirrorPaymentStatus(books, orderId, context);
   if (followUp) yield* followUp(books);
 }
