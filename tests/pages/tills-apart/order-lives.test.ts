@@ -99,9 +99,7 @@ test("an order is declared at its worth, whichever tills dealt with it", async (
         await play("pay", 0, 0, 0);
         await meet(tills);
 
-        const { total, order } = await tills[0]!.ledger();
-        // Nobody can settle an order that one till cancelled while another handed it over.
-        if (order.cancelledAt) return;
+        const { total } = await tills[0]!.ledger();
         const figures = { moneyReceived: total, balanceDue: 0, declared: total };
         expect(await Promise.all(tills.map((till) => till.figures()))).toEqual(tills.map(() => figures));
       },

@@ -141,3 +141,13 @@ test.each<Omit<Story, "received"> & { readonly isListed: boolean }>([
     expect(listed.map(listedCodeOf)).toEqual(isListed ? ["WRITE_CONFLICT"] : []);
   }
 });
+
+test("a garment that one till hands over while another cancels its order can still be paid for", async () => {
+  const { front, back } = await openTwoTills(INTEGRATED, 100, [700, 300]);
+  await cancelOrder(front.database, "order", "Not wanted", front.context);
+  await back.handOver("a");
+  await meet([front, back]);
+  await front.pay(600);
+  await meet([front, back]);
+  expect(await back.figures()).toEqual({ moneyReceived: 700, balanceDue: 0, declared: 700 });
+});

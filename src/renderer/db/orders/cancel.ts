@@ -17,7 +17,7 @@ import { nowAsDateString } from "#ui/db/ids.ts";
 import { changeBy, runOrderChange, settleOrder } from "#ui/db/orders/change-order.ts";
 import { type GarmentToCancel, planCancelGarment, planCancelOrder } from "#ui/db/orders/change-plans.ts";
 import { paymentsOf, readGarments } from "#ui/db/orders/order-view.ts";
-import { BOOKS } from "#ui/db/payments/books.ts";
+import { BOOKS, readEntries } from "#ui/db/payments/books.ts";
 import { refuse } from "#ui/db/refuse.ts";
 import type { FailedRun } from "#ui/db/sagas/run-at-once.ts";
 import { goodsSalesToReverse } from "#ui/db/stock/order-stock.ts";
@@ -109,6 +109,20 @@ export async function cancelOrder(
   const failure = await runOrderChange(database, orderId, plan, context, writeFinal);
   return failure ?? { kind: "cancelled", ...(leavesOrderOpen && { orderLeftOpen: true }) };
 }
+
+/**
+ * Opens a cancelled order again if another till, unaware of the cancellation, has handed over a part of it that costs
+ * something. Nobody could pay for it otherwise.
+ */
+export const reopenForHandOver = (database: TillDatabase, orderId: string, context: Acting): Promise<void> =>
+  database.write(BOOKS, function* (books) {
+    const order = yield* books.orders.get(orderId);
+    if (!order?.cancelledAt) return;
+    const view = { order, ...(yield* readEntries(books, order)) };
+    if (totalsAfterCancelling(view, context.currencyCode).computedTotal.amount === 0) return;
+    const open = { cancelledAt: undefined, cancellationReason: undefined };
+    yield* patchWithAudit(books.orders, orderId, open, context.actor);
+  });
 
 function requireReason(reason: string): void {
   if (!reason.trim()) refuse("reason", "required", "Say why it is being cancelled.");

@@ -1,6 +1,7 @@
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { Acting } from "#ui/db/acting.ts";
 import { settleDeclarations } from "#ui/db/fiscal/after-sync.ts";
+import { reopenForHandOver } from "#ui/db/orders/cancel.ts";
 import { syncPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -29,6 +30,7 @@ export async function syncPaymentStatusAfter(
   );
   for (const orderId of orderIds) {
     const hasFinishedPart = finished.some((garment) => garment.orderId === orderId);
+    await reopenForHandOver(database, orderId, context);
     await syncPaymentStatus(database, orderId, context);
     await settleDeclarations(database, orderId, context, { hasFinishedPart });
   }
