@@ -8,7 +8,7 @@ import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
 import { moveGarment, shelveGarment, takeOffShelf } from "#ui/db/shelves/shelving.ts";
 import { ARTISANS, WORKSHOP_CONTEXT as context, WORKFLOW } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
-import { recordTrialChanges, recordTrialFits } from "#ui/db/trials/record-trial.ts";
+import { moveTrialDate, recordTrialChanges, recordTrialFits } from "#ui/db/trials/record-trial.ts";
 import { assignDesigner } from "#ui/db/workshop/assign.ts";
 import { completeAndShelveGarment, completeStep } from "#ui/db/workshop/finish-step.ts";
 import { markReadyForDesign } from "#ui/db/workshop/pool.ts";
@@ -73,6 +73,8 @@ const trialChanges: Act = ({ db, garment, random }) =>
     context,
   );
 
+const agreeOnTrial: Act = ({ db, garment }) => moveTrialDate(db, garment.id, "2030-01-15", context);
+
 const ALL = [
   give,
   giveFault,
@@ -86,6 +88,7 @@ const ALL = [
   handOver,
   trialFits,
   trialChanges,
+  agreeOnTrial,
 ];
 
 /** Mostly an act that the screens offer for the garment, and now and then any other. */
@@ -94,7 +97,7 @@ export function pickAct({ garment, line, random }: Scene): Act {
   const whenBack = isFaultFix(garment) ? [shelve, giveFault] : canRecut(garment) ? [give, give, giveFault] : [shelve];
   const offered = {
     pending: [give, give, give, pool],
-    with_designer: [finish, finish, finishAndShelve, give, takeBack],
+    with_designer: [finish, finish, finishAndShelve, give, takeBack, agreeOnTrial],
     returned_from_designer: isAwaitingTrial(garment, WORKFLOW, line) ? [trialFits, trialChanges] : whenBack,
     ready_for_delivery: [handOver, move, takeOff],
     delivered: ALL,

@@ -1,4 +1,5 @@
 import { firstValueFrom } from "rxjs";
+import { workKeyOf } from "#shared/business/pay/earned-twice.ts";
 import { hasDoneAlready } from "#shared/business/workshop/assignment.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -66,12 +67,19 @@ export class WorkshopBooks {
   async close(headOffice: HeadOffice, tills: readonly TillDatabase[]): Promise<void> {
     const rows = (await Promise.all(tills.map((db) => db.sync_state.find({}).exec()))).flat();
     const spells = headOffice.all("designer_assignments") as unknown as readonly DesignerAssignment[];
-    for (const { id, orderDetailId, designerId } of this.earned.values()) {
-      const theirs = spells.filter((spell) => spell.orderDetailId === orderDetailId && spell.designerId === designerId);
-      // The other till may have finished the same spell unpaid, knowing that an earlier one had paid for the work.
-      const isSettled = theirs.some((spell) => spell.id === id && spell.outcome === "completed") && theirs.some(isPaid);
-      const isListed = rows.some(({ documentId, failureCode }) => documentId === id && wasDeadLettered(failureCode));
-      if (!isSettled && !isListed) this.problems.push(`${id} was finished, but is neither paid nor listed as refused`);
+    const isSettled = ({ id }: DesignerAssignment) =>
+      spells.some((spell) => spell.id === id && isPaid(spell)) ||
+      rows.some(({ documentId, failureCode }) => documentId === id && wasDeadLettered(failureCode));
+    for (const spell of this.earned.values()) {
+      // The other till may have closed the same spell unpaid, because an earlier one had paid for the work there. That one
+      // is then paid, or listed itself.
+      const isCompleted = spells.some(({ id, outcome }) => id === spell.id && outcome === "completed");
+      const isSameWork = (other: DesignerAssignment) =>
+        other.designerId === spell.designerId && workKeyOf(other) === workKeyOf(spell);
+      const finishes = isCompleted ? [...spells, ...this.earned.values()].filter(isSameWork) : [spell];
+      if (!finishes.some(isSettled)) {
+        this.problems.push(`${spell.id} was finished, but is neither paid nor listed as refused`);
+      }
     }
     for (const garment of headOffice.all("order_details") as unknown as readonly OrderDetail[]) {
       const own = spells.filter(({ orderDetailId }) => orderDetailId === garment.id);

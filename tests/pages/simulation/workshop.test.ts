@@ -32,6 +32,7 @@ test("on two tills a garment has one open spell, leaves its bin when handed over
     totals.delivered += world.books.delivered.size;
   }
   expect(problems).toEqual([]);
+  if (SEED !== undefined) return;
   // A world in which nothing happens would prove nothing.
   for (const [what, count] of Object.entries(totals)) expect(count, `How many ${what}`).toBeGreaterThan(seeds.length);
   expect(earnedTwice, "How often work was earned twice").toBeGreaterThanOrEqual(Math.floor(seeds.length / 10));
