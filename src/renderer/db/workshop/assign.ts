@@ -74,6 +74,9 @@ export async function assignDesigner(
 ): Promise<AssignOutcome> {
   const work = await requireAssignable(database, garmentId, context);
   const artisan = await requireArtisan(database, designerId, context);
+  const isHeld = isHeldBy(work, designerId);
+  // First, because the workshop's rules would say where a garment goes next that has been handed over meanwhile.
+  if (seen && !isHeld && hasMovedOn(seen, work)) throw changedElsewhere("order_details", garmentId);
   const { recut = false } = fault;
   const act = resolveHandOver(work, artisan, recut);
   const redo = act.kind === "redo" && {
@@ -87,8 +90,7 @@ export async function assignDesigner(
       "Only a garment given to somebody else to fix asks about the first artisan’s pay.",
     );
   }
-  if (isHeldBy(work, designerId)) return { kind: "unchanged" };
-  if (seen && hasMovedOn(seen, work)) throw changedElsewhere("order_details", garmentId);
+  if (isHeld) return { kind: "unchanged" };
   requireMoveToArtisan(work);
 
   const terms = await resolveTerms(database, { kind: act.kind, artisan, garment: work.garment }, context, oneOff);

@@ -149,6 +149,15 @@ test("a garment that the chosen artisan has finished meanwhile is not given to t
   expect(await shop.spellsOf("dress")).toMatchObject([{ outcome: "completed" }]);
 });
 
+test("a garment that was handed over meanwhile is not said to go to a shelf", async () => {
+  await open(["dress"]);
+  await pick("bahar");
+  await shop.database.order_details.modify("dress", (garment) => ({ ...garment, status: "delivered" }));
+  await confirm();
+  await shows(t.errorWriteConflict);
+  expect(await shop.spellsOf("dress")).toEqual([]);
+});
+
 test("a deduction is made although the first try was undone", async () => {
   await make("suit", "cutter", "ali");
   const onGave = await open(["suit"]);
