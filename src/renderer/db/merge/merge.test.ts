@@ -106,6 +106,14 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
     { measurements: [measured(1, 100, 45), measured(3, 105, 45), { ...measured(3.001, 105, 46), id: "2" }] },
   ],
   [
+    "a length corrected there stays while the shoulder is corrected here twice",
+    "customer_profiles",
+    { measurements: [measured(1, 100, 45), measured(2, 105, 45)] },
+    { measurements: [measured(1, 100, 45), measured(3, 100, 46), measured(4, 100, 47)] },
+    { measurements: [measured(1, 100, 45)] },
+    { measurements: [measured(1, 100, 45), measured(2, 105, 45), measured(3, 105, 46), measured(4, 105, 47)] },
+  ],
+  [
     "a measurement stays whole when the one that it corrected was withdrawn there",
     "customer_profiles",
     { measurements: [measured(1, 90, 40), { ...measured(2, 100, 45), voidedAt: EARLY }] },

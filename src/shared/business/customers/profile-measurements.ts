@@ -58,7 +58,7 @@ export const valuesMeasuredOver = (
   start: ProfileMeasurement | undefined,
   values: readonly ProfileValue[],
 ): readonly ProfileValue[] =>
-  current && start && byAge(current, start) > 0 ? withChangedValues(current.values, start.values, values) : values;
+  !current || !start || byAge(current, start) < 0 ? values : withChangedValues(current.values, start.values, values);
 
 /** Makes in `current` the changes that lead from `before` to `after`. Every other value stays as it is in `current`. */
 function withChangedValues(
