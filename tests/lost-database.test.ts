@@ -32,7 +32,14 @@ test("a till whose database was damaged says so, offers the morning's copy, and 
   await cashier.waitForShell();
   const second = await takeOrder();
   await till.quit();
-  damageDatabase(till);
+  // After a power cut, the file of the latest writes can be empty. The browser takes it as it is.
+  emptyDatabaseFiles(till, /\d\.log$/);
+  await till.start();
+  await till.page.getByText(t.dataLossTitle).waitFor();
+  await till.page.getByText(second).first().waitFor();
+  await till.quit();
+  // This database the browser deletes at the next start, and says nothing.
+  emptyDatabaseFiles(till, /MANIFEST/);
 
   await till.start();
   await till.page.getByRole("heading", { name: t.dataLossTitle }).waitFor();
@@ -50,9 +57,8 @@ test("a till whose database was damaged says so, offers the morning's copy, and 
   expect([first, second]).not.toContain(await takeOrder());
 });
 
-/** Chromium then deletes it at the next start, and says nothing. */
-function damageDatabase({ userData }: RunningTill): void {
+function emptyDatabaseFiles({ userData }: RunningTill, names: RegExp): void {
   const storage = join(userData, MAIN_PROFILE, USER_FOLDER, DATABASE);
   const files = readdirSync(storage, { recursive: true, encoding: "utf8" });
-  for (const file of files.filter((name) => name.includes("MANIFEST"))) writeFileSync(join(storage, file), "");
+  for (const file of files.filter((name) => names.test(name))) writeFileSync(join(storage, file), "");
 }

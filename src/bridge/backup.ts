@@ -41,7 +41,17 @@ export interface SnapshotEntry {
   readonly holdsUnsentWork: boolean;
 }
 
-/** This till has lost its database, and no manager has dealt with it yet. Holds the last numbers issued before. */
+/**
+ * How a page found its database. `behind`: it lacks the last order that was numbered here, so it has lost its latest writes,
+ * as after a power cut on a disk that had only promised to store them.
+ */
+export const DATABASE_STATES = ["new", "behind", "whole"] as const;
+export type DatabaseState = (typeof DATABASE_STATES)[number];
+
+/**
+ * This till has lost its database, or the latest writes in it, and no manager has dealt with it yet. Holds the last numbers
+ * issued before.
+ */
 export type DataLoss = Readonly<Partial<Record<DeviceCounterName, number>>>;
 
 /** Describes a backup. `schemaHashes` and `documentCounts` are keyed by collection name. */

@@ -90,7 +90,7 @@ export interface Answers {
   "backup:restore-snapshot": void;
   "backup:delete-snapshot": BackupState;
   "backup:reload": void;
-  /** Every page sends it when it has found its database, and before it creates one. */
+  /** Every page sends it once its database is open, and before it creates one. */
   "backup:note-database": DataLoss | null;
   "backup:accept-loss": void;
 
@@ -215,6 +215,8 @@ export interface TerminalInfo {
   readonly dashboardOrigin?: string;
   readonly printingHalted: boolean;
   readonly promisedDeliveryOffsetDays?: number;
+  /** The last order number that it has issued under this code. */
+  readonly lastOrderNumber?: number;
   /** When a snapshot last replaced the database. */
   readonly snapshotRestoredAt?: string;
   readonly diskEncryption: DiskEncryption;

@@ -1,3 +1,4 @@
+import { DATABASE_STATES } from "#bridge/backup.ts";
 import type { InvokeChannel } from "#bridge/channels.ts";
 import { RECORD_ID, sharedBody, tappeChange, tappeCreation } from "#bridge/head-office-bodies.ts";
 import { printJobSchema } from "#bridge/print-job.ts";
@@ -173,7 +174,7 @@ export const REQUEST_SCHEMAS = {
   "backup:restore-snapshot": z.object({ id: snapshotId, replacesUnsentWork: z.boolean().default(true) }),
   "backup:delete-snapshot": z.object({ id: snapshotId }),
   "backup:reload": IGNORED,
-  "backup:note-database": z.object({ isNew: z.boolean() }),
+  "backup:note-database": z.object({ found: z.enum(DATABASE_STATES) }),
   "backup:accept-loss": IGNORED,
 
   "print:document": z.object({

@@ -38,7 +38,7 @@ export function backupHandlers(backups: Backups, relaunchTerminal: () => void): 
       logger.info("backup", "reloading the window after a restore");
       page.reload();
     },
-    "backup:note-database": ({ isNew }) => snapshots.noteDatabase(isNew),
+    "backup:note-database": ({ found }) => snapshots.noteDatabase(found),
     "backup:accept-loss": () => snapshots.acceptLoss(),
   };
 }

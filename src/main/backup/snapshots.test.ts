@@ -1,6 +1,7 @@
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
+import type { DatabaseState } from "#bridge/backup.ts";
 import { startBackupHost } from "#main/backup/testing.ts";
 
 /** After so many steps on the disk nothing happens any more, as if the plug had been pulled. */
@@ -126,14 +127,14 @@ test("when the browser has deleted a damaged database, the newest sound snapshot
   }
   // Damaged overnight, so the day's first snapshot is of no use.
   store("damaged");
-  await (await start("04T09:00")).noteDatabase(true);
+  await (await start("04T09:00")).noteDatabase("new");
   store("empty");
   const unsent = async () => (await list()).find(({ holdsUnsentWork }) => holdsUnsentWork)?.id ?? "";
-  for (const day of ["05", "06", "07", "08"]) await (await start(`${day}T09:00`)).noteDatabase(false);
+  for (const day of ["05", "06", "07", "08"]) await (await start(`${day}T09:00`)).noteDatabase("whole");
   expect(await kept()).toEqual([...Array<string>(3).fill("first_launch_today: empty"), "first_launch_today: day 03"]);
 
   await invoke("backup:restore-snapshot", { id: await unsent(), replacesUnsentWork: false });
-  await (await start("08T10:00")).noteDatabase(false);
+  await (await start("08T10:00")).noteDatabase("whole");
   expect(await unsent()).toBe("");
 });
 
@@ -143,30 +144,41 @@ test("a snapshot that the browser cannot read either gives way to the one before
     store(`day ${day}`);
     await start(`${day}T09:00`);
   }
-  await (await start("03T10:00")).noteDatabase(true);
+  await (await start("03T10:00")).noteDatabase("new");
   await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "", replacesUnsentWork: false });
   const { noteDatabase } = await start("03T10:05");
   // Damaged files can be found long after the database was opened.
-  await noteDatabase(false);
-  await noteDatabase(true);
+  await noteDatabase("whole");
+  await noteDatabase("new");
   expect(await kept()).toEqual(["before_restore: day 03", "damaged: day 03", "first_launch_today: day 02"]);
   expect((await list()).map(({ holdsUnsentWork }) => holdsUnsentWork)).toEqual([false, false, true]);
 });
 
 test("a till that has lost its database says which numbers it had issued, until a manager has dealt with it", async () => {
   const { invoke, world } = startBackupHost();
-  const found = (isNew: boolean) => invoke("backup:note-database", { isNew });
+  const find = (found: DatabaseState) => invoke("backup:note-database", { found });
   // The plug was pulled right after the pairing.
-  expect(await found(true)).toBeNull();
+  expect(await find("new")).toBeNull();
   const issue = (lastIssuedOrderNumber: number) =>
     (world.terminal = { ...world.terminal, issuedNumbers: { "brand:A1": { lastIssuedOrderNumber } } });
   issue(7);
-  expect(await found(false)).toBeNull();
-  expect(await found(true)).toEqual({ lastIssuedOrderNumber: 7 });
+  expect(await find("whole")).toBeNull();
+  expect(await find("new")).toEqual({ lastIssuedOrderNumber: 7 });
   issue(8);
-  expect(await found(false)).toEqual({ lastIssuedOrderNumber: 7 });
+  expect(await find("whole")).toEqual({ lastIssuedOrderNumber: 7 });
   await invoke("backup:accept-loss");
-  expect(await found(false)).toBeNull();
+  expect(await find("whole")).toBeNull();
+  expect(await find("behind")).toEqual({ lastIssuedOrderNumber: 8 });
+});
+
+test("a restored snapshot lacks the latest orders, which is no damage", async () => {
+  const { start, store, invoke, list } = createTerminal();
+  store("morning");
+  await start("01T09:00");
+  await start("02T09:00");
+  await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "" });
+  expect(await (await start("02T12:00")).noteDatabase("behind")).toBeNull();
+  expect(await (await start("02T12:05")).noteDatabase("behind")).toEqual({});
 });
 
 test("no snapshot is taken where it would leave the database no room for its upgrade", async () => {

@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
-import type { DataLoss, SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
+import type { DatabaseState, DataLoss, SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
 import { copyFolder, flushFolder, folderBytes, freeBytesOn, roomToRewrite, stampOf } from "#main/backup/disk.ts";
 import { isDriveFull } from "#main/backup/full-drive.ts";
@@ -204,12 +204,14 @@ export function createSnapshots(options: SnapshotOptions) {
    * A till has a database before it is paired. If it finds none later, the browser could not read the old one and has
    * deleted it. Returns what is known of the loss until a manager has dealt with it.
    */
-  async function noteDatabase(isNew: boolean): Promise<DataLoss | null> {
-    // What the browser could not read was the same data.
+  async function noteDatabase(found: DatabaseState): Promise<DataLoss | null> {
+    // It was copied from, or to, the data that is damaged now.
     const unreadable = unproven ?? restored;
     unproven = undefined;
     const config = await record.readTerminalConfig();
-    if (!isNew || !config?.identity) return config?.dataLoss ?? null;
+    // A restored snapshot is behind, as somebody wanted it.
+    const isLost = found === "new" || (found === "behind" && !restored);
+    if (!isLost || !config?.identity) return config?.dataLoss ?? null;
 
     const { brandId, deviceCode } = config.identity;
     const issued = config.issuedNumbers?.[issuedNumbersKey(brandId, deviceCode)];
@@ -219,7 +221,7 @@ export function createSnapshots(options: SnapshotOptions) {
     });
     // It was lost right after the pairing, with nothing in it that head office lacks.
     if (!issued && !hasCopy) return null;
-    logger.error("backup", "the browser has deleted the database, because it could not read it", issued);
+    logger.error("backup", "the database was damaged, and has lost documents", { found, ...issued });
     await record.updateTerminalConfig({ dataLoss: issued ?? {} });
     return issued ?? {};
   }

@@ -4,6 +4,7 @@ import type { BootValue } from "#ui/boot/boot-value.ts";
 import { seedDiskEncryption } from "#ui/boot/disk-encryption.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { seedServerContact } from "#ui/boot/server-contact.ts";
+import { noteOpenDatabase } from "#ui/db/open/data-loss.ts";
 import { initDatabase } from "#ui/db/open/database.ts";
 import { noteRestore } from "#ui/db/replication/pull-state.ts";
 import { watchDisk } from "#ui/db/store/full-disk.ts";
@@ -13,6 +14,7 @@ export async function boot(): Promise<BootValue> {
   const opening = watchDisk().then(initDatabase);
   const [appInfo, terminal, database] = await Promise.all([invoke("app:get-info"), readTerminal(), opening]);
   log.info("boot", "database open", { collections: database.collectionNames.length });
+  await noteOpenDatabase(database, terminal);
   if (terminal.snapshotRestoredAt) await noteRestore(database, terminal.snapshotRestoredAt);
   const { fingerprint, source, deviceCode, provisioned, secretsAvailable, printingHalted } = terminal;
   log.info("boot", "terminal identity", {

@@ -42,7 +42,6 @@ export async function restoreTerminal(
         onProgress((restored += inserted));
         if (holdsEdits) unlisted = "edits";
       }
-      if (terminal.deviceId !== undefined) await keepOwnDevice(database, target, terminal.deviceId);
       return unlisted;
     }),
   );
@@ -61,6 +60,7 @@ const replacementOf = (
   async prepare(port) {
     const target = await openTillDatabase(port, database.model);
     const unlisted = await fill?.(target);
+    if (terminal.deviceId !== undefined) await keepOwnDevice(database, target, terminal.deviceId);
     await noteRestore(target, nowAsDateString(), unlisted);
   },
   onReplaced: () => database.close(),

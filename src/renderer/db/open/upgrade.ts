@@ -28,15 +28,15 @@ interface SetAside {
   readonly wasSent?: boolean;
 }
 
-/** Called once the stored database was looked at, and before it is changed. */
-export type OnFound = (isNew: boolean) => Promise<void>;
+/** Called before a database is created. */
+export type OnNew = () => Promise<void>;
 
 /** Opens the stored database and upgrades it to this build's schemas, in one transaction. */
-export async function openStorage(port: StoragePort, model: Model, onFound?: OnFound): Promise<void> {
+export async function openStorage(port: StoragePort, model: Model, onNew?: OnNew): Promise<void> {
   await port.open();
   const present = new Set(port.tables);
   const isNew = !present.has(SCHEMAS_TABLE);
-  await onFound?.(isNew);
+  if (isNew) await onNew?.();
   const stored = isNew ? [] : (await port.run("readonly", [SCHEMAS_TABLE], () => readRecords(SCHEMAS_TABLE))).value;
   const upgrades = upgradesFrom(stored, model);
   const tables = tablesOf(model);
