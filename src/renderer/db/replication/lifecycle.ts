@@ -53,6 +53,7 @@ export class ReplicationLifecycle {
   /** Nothing is requested before head office has answered: while the connection is down, every request would fail. */
   #isReachable = false;
   #patience: ReturnType<typeof setTimeout> | undefined;
+  #isStreamOpen = false;
   /** The failures logged since something last succeeded. */
   readonly #loggedFailures = new Set<string>();
   /** Incremented whenever the change stream may have missed events. */
@@ -158,7 +159,7 @@ export class ReplicationLifecycle {
       foreignWrites,
       syncClient: this.#host.syncClient,
       isOffline: () => !this.#isReachable,
-      streamEpoch: () => (this.status.current.connection.state === "online" ? this.#streamEpoch : undefined),
+      streamEpoch: () => (this.#isStreamOpen ? this.#streamEpoch : undefined),
       inTurn: this.#inTurn,
       reSync: (name: CollectionName) => this.#replications.get(name)?.reSync(),
       isHeldUp: (name: CollectionName, id: string) => this.#replications.get(name)?.isHeldUp(id) ?? false,
@@ -175,6 +176,7 @@ export class ReplicationLifecycle {
     if (!this.#isRunning) return;
     this.#isRunning = false;
     this.#isReachable = false;
+    this.#isStreamOpen = false;
     this.#retryRefused = () => {};
     clearTimeout(this.#patience);
     for (const end of this.#subscriptions) end();
@@ -191,7 +193,8 @@ export class ReplicationLifecycle {
 
   #onConnection(connection: SyncStatus): void {
     const { state, failureCode } = connection;
-    const isOpened = state === "online" && this.status.current.connection.state !== "online";
+    const isOpened = state === "online" && !this.#isStreamOpen;
+    this.#isStreamOpen = state === "online";
     if (isOpened) this.#streamEpoch++;
     this.status.publish({ connection });
     clearTimeout(this.#patience);
@@ -309,6 +312,9 @@ export class ReplicationLifecycle {
       ready: (collection) => {
         this.#loggedFailures.clear();
         status.count({ ready: new Set(status.latest.ready).add(collection) });
+        // Head office answers without a stream too. Returns and the like need no more than that.
+        const { connection } = status.current;
+        if (connection.state === "connecting") status.publish({ connection: { ...connection, state: "online" } });
       },
       failed: (collection, failure) => {
         const { code } = failure;

@@ -1327,13 +1327,16 @@ describe("the lifecycle", () => {
     expect(pushed).not.toEqual([]);
   });
 
-  test("asks for changes every minute while no stream brings them", async () => {
+  test("asks for changes every minute while no stream brings them, and is online all the same", async () => {
     const pulls = vi.fn<typeof pull>(pull);
     pull = pulls;
-    await replicate("customers");
+    const { status } = await replicate("customers");
     pulls.mockClear();
     connect({ ...ONLINE, state: "connecting" });
+    await rest();
+    expect(status.current.connection.state).toBe("connecting");
     await vi.advanceTimersByTimeAsync(25_000 + 3 * 60_000);
+    expect(status.current.connection.state).toBe("online");
     expect(pulls).toHaveBeenCalledTimes(4);
     connect(ONLINE);
     await vi.advanceTimersByTimeAsync(3 * 60_000);

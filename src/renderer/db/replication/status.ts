@@ -5,7 +5,7 @@ import { watchedValue } from "#shared/utils/watched-value.ts";
 
 /** The status of replication. Every change publishes a new object. */
 export interface ReplicationStatus {
-  /** The host's connection to head office. */
+  /** The connection to head office. It is "online" also without a stream, once head office answers requests. */
   readonly connection: SyncStatus;
   /** The collections pulled to their end since the start. */
   readonly ready: ReadonlySet<CollectionName>;
