@@ -1,15 +1,15 @@
 import {
-  type PastRecord,
-  splitByDeclared,
-  sumsByKey,
+  reversedLines,
+  standingLines,
   undeclared,
   unusedByLine,
+  withoutLines,
 } from "#shared/business/fiscal/declared-lines.ts";
 import type { OrderFiscalLine } from "#shared/business/fiscal/order-lines.ts";
 import type { FiscalLine } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
-import { splitByWeight, sumOf } from "#shared/utils/whole-numbers.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 /*
  * Tills that were out of touch may have declared the same money, or corrected it, more than once. Once a till has all of
@@ -33,7 +33,9 @@ export const isSharedId = (id: string): boolean => id.includes("-");
 export function reversedDoubles(records: readonly FiscalInvoice[]): FiscalInvoice[] {
   return records.flatMap((corrected) => {
     const isCredit = corrected.kind === "credit";
-    const corrections = correctionsInOrder(corrected, records).filter(({ paymentId }) => paymentId || !isCredit);
+    const corrections = records
+      .filter(({ refUsin, paymentId }) => refUsin === corrected.id && (paymentId || !isCredit))
+      .sort(byIssue);
     // A refund is voided once, and what is declared again for it need not be what was credited.
     let left = isCredit ? (corrections[0]?.lines ?? []) : corrected.lines;
     return corrections.flatMap((correction) => {
@@ -47,8 +49,7 @@ export function reversedDoubles(records: readonly FiscalInvoice[]): FiscalInvoic
 
 /**
  * A final declares what is still owed. If another till took that money, or wrote a final too, the order is declared above
- * its worth. Takes that back, and declares again what was taken back before all records were here. `paid` is the order's
- * money.
+ * its worth. Takes that back, and declares again what was taken back too much. `paid` is the order's money.
  */
 export function settledExcess(
   lines: readonly OrderFiscalLine[],
@@ -57,53 +58,26 @@ export function settledExcess(
 ): FiscalInvoice[] {
   const due = undeclared(lines, records, paid);
   const declarations = records.filter(({ refUsin }) => !refUsin).sort(finalsFirst);
-  if (due < 0) return reversals(declarations, -due, unusedByLine(lines, records), records);
+  const credits = records.filter(({ kind }) => kind === "credit");
+  // Until the order is settled, the next payment declares what a void or a refund credited.
+  const isSettled = paid === sumOf(lines.map(({ value }) => value.amount));
+  const takenBack = isSettled
+    ? credits
+    : credits.filter(({ paymentId, refUsin }) => !paymentId && declarations.some(({ id }) => id === refUsin));
 
-  const takenBack = records.filter(
-    ({ kind, paymentId, refUsin }) => kind === "credit" && !paymentId && declarations.some(({ id }) => id === refUsin),
-  );
-  const standing = takenBack.flatMap((credit) => standingLines(credit, records));
-  const limits = new Map(standing.map(({ key }) => [key, sumsByKey(standing)(key).total]));
-  return reversals(takenBack, due, limits, records);
+  const reversed =
+    due < 0
+      ? reversedLines(declarations, -due, records, unusedByLine(lines, records))
+      : reversedLines(takenBack, due, records);
+  return reversed.map((part) => reversalOf(part.record, part.lines, records));
 }
 
 /** So each payment stays declared by its own record. Of two finals, the later one went too far. */
 const finalsFirst = (a: FiscalInvoice, b: FiscalInvoice): number =>
-  Number(b.kind === "final") - Number(a.kind === "final") ||
-  compareInstants(b.issuedAt, a.issuedAt) ||
-  b.id.localeCompare(a.id);
+  Number(b.kind === "final") - Number(a.kind === "final") || byIssue(b, a);
 
-/** Reverses an amount of these records, the first ones first, and of each line no more than its limit. */
-function reversals(
-  reversed: readonly FiscalInvoice[],
-  amount: number,
-  limits: ReadonlyMap<string, number>,
-  records: readonly FiscalInvoice[],
-): FiscalInvoice[] {
-  const most = [...limits.values()];
-  const shares = splitByWeight(Math.min(amount, sumOf(most)), most);
-  const left = new Map([...limits.keys()].map((key, index) => [key, shares[index] ?? 0]));
-  return reversed.flatMap((record) => {
-    const { held } = splitByDeclared(standingLines(record, records), (key) => ({ total: left.get(key) ?? 0, tax: 0 }));
-    for (const { key, total } of held) left.set(key, (left.get(key) ?? 0) - total.amount);
-    return held.length > 0 ? [reversalOf(record, held, records)] : [];
-  });
-}
-
-const correctionsInOrder = <Record extends PastRecord>({ id }: PastRecord, records: readonly Record[]): Record[] =>
-  records
-    .filter(({ refUsin }) => refUsin === id)
-    .sort((a, b) => compareInstants(a.issuedAt, b.issuedAt) || a.id.localeCompare(b.id));
-
-/** What a record still says, after all that corrected it. */
-const standingLines = (record: PastRecord, records: readonly PastRecord[]): readonly FiscalLine[] =>
-  withoutLines(
-    record.lines,
-    correctionsInOrder(record, records).flatMap((correction) => standingLines(correction, records)),
-  );
-
-const withoutLines = (lines: readonly FiscalLine[], taken: readonly FiscalLine[]): FiscalLine[] =>
-  splitByDeclared(lines, sumsByKey(taken)).rest;
+const byIssue = (a: FiscalInvoice, b: FiscalInvoice): number =>
+  compareInstants(a.issuedAt, b.issuedAt) || a.id.localeCompare(b.id);
 
 /** It belongs to no payment: the payment's own records are the ones that its receipt names. */
 function reversalOf(

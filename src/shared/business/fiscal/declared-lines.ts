@@ -97,8 +97,10 @@ interface Coverage {
 }
 
 /** By line, what was declared beyond the order's present worth. */
-export const unusedByLine = (lines: readonly OrderFiscalLine[], records: readonly PastRecord[]) =>
-  coverageOf(lines, records).unused;
+export function unusedByLine(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]) {
+  const { unused } = coverageOf(lines, records);
+  return (key: string): number => unused.get(key) ?? 0;
+}
 
 /** The excess covers other lines with the same rate, so that the order is not declared above its worth. */
 function coverageOf(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]): Coverage {
@@ -134,12 +136,10 @@ function fillUp(amounts: readonly number[], limits: readonly number[], added: nu
 const rateOf = ({ authority, ratePercent }: Pick<FiscalLine, "authority" | "ratePercent">) =>
   `${authority} ${ratePercent}`;
 
-/** What the advances, less their credits, left undeclared. Empty when they declared everything. */
+/** What the records left undeclared. Empty when they declared everything. */
 export function finalFiscalLines(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]): FiscalLine[] {
-  const advances = records.filter(({ kind }) => kind === "advance");
-  const completed = [...advances, ...advances.flatMap((advance) => creditsOf(advance, records))];
-  const declared = netDeclared(completed);
-  const { covered } = coverageOf(lines, completed);
+  const declared = netDeclared(records);
+  const { covered } = coverageOf(lines, records);
   return fiscalLines(
     lines.map((line, index) => {
       const before = covered[index] ?? 0;
@@ -184,8 +184,8 @@ export function creditFiscalLines(
   paymentAmount: Money,
   creditAmount: Money,
   onTopKeys: ReadonlySet<string>,
-  corrections: readonly PastRecord[] = [],
-  surplus: readonly Surplus[] = [],
+  corrections: readonly PastRecord[],
+  surplus: readonly Surplus[],
 ): FiscalLine[] {
   if (corrected.length === 0) return [];
   const { currencyCode } = paymentAmount;
@@ -220,9 +220,6 @@ export function creditFiscalLines(
   return fiscalLines(open.map((line, index) => shareOf(line, money(shares[index] ?? 0, currencyCode))));
 }
 
-export const creditsOf = <Record extends PastRecord>(corrected: Pick<PastRecord, "id">, records: readonly Record[]) =>
-  records.filter(({ kind, refUsin }) => kind === "credit" && refUsin === corrected.id);
-
 /** All that corrected a record since, directly or not: its credits, and what voided refunds declared again. */
 export const correctionsOf = <Record extends PastRecord>(
   corrected: Pick<PastRecord, "id">,
@@ -231,30 +228,6 @@ export const correctionsOf = <Record extends PastRecord>(
   records
     .filter(({ refUsin }) => refUsin === corrected.id)
     .flatMap((record) => [record, ...correctionsOf(record, records)]);
-
-/**
- * Returns what of a credit is declared again when its refund is voided: all of it, unless a final or another payment has
- * declared the order's worth since. `paid` is the order's money after the void.
- */
-export function redeclaredFiscalLines(
-  credit: Pick<PastRecord, "lines">,
-  lines: readonly OrderFiscalLine[],
-  paid: number,
-  onTopKeys: ReadonlySet<string>,
-  records: readonly PastRecord[],
-): FiscalLine[] {
-  const due = undeclared(lines, records, paid);
-  const [first] = credit.lines;
-  const credited = totalOf(credit.lines);
-  if (!first || due >= credited) return [...credit.lines];
-  const { currencyCode } = first.total;
-  return creditFiscalLines(
-    credit.lines,
-    money(credited, currencyCode),
-    money(within(due, credited), currencyCode),
-    onTopKeys,
-  );
-}
 
 /**
  * How much more can be declared before it exceeds the order's worth and what the customer is owed back. Below 0 if it does
@@ -268,6 +241,39 @@ export function undeclared(lines: readonly OrderFiscalLine[], records: readonly 
 }
 
 const totalOf = (lines: readonly FiscalLine[]) => sumOf(lines.map(({ total }) => total.amount));
+
+/**
+ * Takes an amount from what these records still say, the first ones first, and of each line no more than its limit.
+ * Returns the lines to reverse, with the record that holds them.
+ */
+export function reversedLines<Record extends PastRecord>(
+  reversed: readonly Record[],
+  amount: number,
+  records: readonly PastRecord[],
+  limitOf: (key: string) => number = () => Infinity,
+): { readonly record: Record; readonly lines: FiscalLine[] }[] {
+  const standing = reversed.map((record) => ({ record, lines: standingLines(record, records) }));
+  const all = standing.flatMap(({ lines }) => lines);
+  const keys = [...new Set(all.map(({ key }) => key))];
+  const most = keys.map((key) => Math.min(sumsByKey(all)(key).total, limitOf(key)));
+  const shares = splitByWeight(within(amount, sumOf(most)), most);
+  const left = new Map(keys.map((key, index) => [key, shares[index] ?? 0]));
+  return standing.flatMap(({ record, lines }) => {
+    const { held } = splitByDeclared(lines, (key) => ({ total: left.get(key) ?? 0, tax: 0 }));
+    for (const { key, total } of held) left.set(key, (left.get(key) ?? 0) - total.amount);
+    return held.length > 0 ? [{ record, lines: held }] : [];
+  });
+}
+
+/** What a record still says, after all that corrected it. */
+export const standingLines = (record: PastRecord, records: readonly PastRecord[]): readonly FiscalLine[] =>
+  withoutLines(
+    record.lines,
+    records.filter(({ refUsin }) => refUsin === record.id).flatMap((correction) => standingLines(correction, records)),
+  );
+
+export const withoutLines = (lines: readonly FiscalLine[], taken: readonly FiscalLine[]): FiscalLine[] =>
+  splitByDeclared(lines, sumsByKey(taken)).rest;
 
 /** Splits lines into what is declared of them, and the rest. */
 export function splitByDeclared(lines: readonly FiscalLine[], declared: DeclaredByKey) {
@@ -333,7 +339,7 @@ export function netDeclared(records: readonly PastRecord[]): DeclaredByKey {
   return (key) => ({ total: given(key).total - taken(key).total, tax: given(key).tax - taken(key).tax });
 }
 
-export const sumsByKey =
+const sumsByKey =
   (lines: readonly FiscalLine[]): DeclaredByKey =>
   (key) => {
     const pieces = lines.filter((line) => line.key === key);

@@ -430,6 +430,21 @@ describe("the chain of records", () => {
         },
       },
       {
+        story: "the work, which is another authority's, becomes a gift, and one of two payments is voided later",
+        play: () => {
+          const garments = [garment(1, 3000, { cloth: stockCloth(1000, 1) })];
+          const order = openOrder(garments, SPLIT);
+          order.pay(1900);
+          order.pay(1900);
+          garments[0] = garment(1, 0, { cloth: stockCloth(1000, 1) });
+          order.handOver();
+          order.voidPayment("p1");
+          order.refund("p2", 900);
+          order.settleAfterSync();
+          return order;
+        },
+      },
+      {
         story: "one of two articles comes back, which were paid in two visits",
         play: () => {
           const garments = [goodsRow(1, goodsLine(1000, 1)), goodsRow(2, goodsLine(1000, 1))];
@@ -467,7 +482,7 @@ describe("whatever is paid, refunded and voided", () => {
     { unitAmount: anyAmount.map(rupees), cloth: anyCloth },
     { requiredKeys: ["unitAmount"] },
   );
-  const MONEY = ["pay", "pay", "split", "refund", "refund", "void", "hand over"] as const;
+  const MONEY = ["pay", "pay", "split", "refund", "refund", "void", "hand over", "sync"] as const;
   const CHANGES = ["add", "cancel", "discount", "reprice", "reprice"] as const;
   const anyCase = (acts: readonly string[]) =>
     fc.record({
@@ -492,8 +507,6 @@ describe("whatever is paid, refunded and voided", () => {
     const garments = rows.map((row, index) => garment(index + 1, 0, { ...row, ...pricing }));
     const order = openOrder(garments, tax, discount);
     let isHandedOver = false;
-    /** Of money that was taken again before its refund was voided, nothing tells which record or authority it belongs to. */
-    let isPaidTwice = false;
 
     const openReceipts = () => order.receipts().filter(({ remaining }) => remaining > 0);
     for (const { act, pick, percent, garment: row } of acts) {
@@ -506,12 +519,8 @@ describe("whatever is paid, refunded and voided", () => {
       if (act === "split" && amount > 1) order.pay(Math.floor(amount / 2), Math.ceil(amount / 2));
       if (act === "refund" && chosen) order.refund(chosen.id, partOf(chosen.remaining));
       if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
-      if (act === "void refund" && paidBack) {
-        order.voidPayment(paidBack.id);
-        const numberOf = ({ id }: { id: string }) => Number(id.slice(1));
-        const isTakenAgain = order.receipts().some((receipt) => numberOf(receipt) > numberOf(paidBack));
-        isPaidTwice ||= isTakenAgain && (tax === SPLIT || isHandedOver);
-      }
+      if (act === "void refund" && paidBack) order.voidPayment(paidBack.id);
+      if (act === "sync") order.settleAfterSync();
       // After the final only payments declare, so nothing would declare what is bought with another authority's money.
       const mayCostMore = !(isHandedOver && tax === SPLIT);
       if (act === "add" && mayCostMore) garments.push(garment(garments.length + 1, 0, { ...row, ...pricing }));
@@ -539,14 +548,13 @@ describe("whatever is paid, refunded and voided", () => {
     expect(order.records.filter(({ lines }) => lines.length === 0)).toEqual([]);
     expect(reversedDoubles(order.records)).toEqual([]);
     order.settleAfterSync();
-    return { ...order, isPaidTwice };
+    return order;
   }
 
   test("each line ends up declared to the unit", () => {
     fc.assert(
       fc.property(anyCase([...MONEY, "void refund"]), (generated) => {
         const order = play(generated);
-        if (order.isPaidTwice) return;
         const owed = order.lines().filter(({ authority }) => authority === "fbr");
         expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
         // Declared again, a line's share and its tax can differ by a unit from what a single payment declares.
@@ -566,8 +574,6 @@ describe("whatever is paid, refunded and voided", () => {
         const order = play(generated);
         const owed = order.lines().filter(({ authority }) => authority === "fbr");
         expect(owed.filter(({ key }) => order.held(key) < 0)).toEqual([]);
-        // Money that moves to another authority's line is not given back, so no credit can tell of it.
-        if (generated.tax === SPLIT || order.isPaidTwice) return;
         expect(order.held()).toBe(sumOf(owed.map(({ value }) => value.amount)));
       }),
       { numRuns: 3000 },

@@ -1,14 +1,14 @@
 import {
   correctionsOf,
   creditFiscalLines,
-  creditsOf,
   finalFiscalLines,
   netDeclared,
   orderSurplus,
   type PastRecord,
   paymentFbrLines,
-  redeclaredFiscalLines,
+  reversedLines,
   splitByDeclared,
+  undeclared,
 } from "#shared/business/fiscal/declared-lines.ts";
 import { fiscalRecordCovers, fiscalStatus } from "#shared/business/fiscal/fiscal-standing.ts";
 import {
@@ -204,34 +204,33 @@ function creditRecords(correction: Correction, receipt: Payment, refund?: Paymen
   }));
 }
 
-/** Each names the credit that it takes back, so that the queue can tell whether the FBR has that. */
+/**
+ * They declare again what the refund credited, unless a final or another payment has declared the order's worth since. Each
+ * names the credit that it takes back, so that the queue can tell whether the FBR has that.
+ */
 function redeclaringRecords(correction: Correction, refund: Payment): FiscalInvoice[] {
-  const { newId, now, order, payments } = correction;
-  const lines = orderFiscalLines({ ...order, currencyCode: refund.amount.currencyCode });
-  const paid = calculateAmountPaid(payments.map(paymentContributionOf));
-  const records = [...correction.records];
-  for (const credit of correction.records) {
-    if (credit.kind !== "credit" || !fiscalRecordCovers(credit, refund.id)) continue;
-    const again = redeclaredFiscalLines(credit, lines, paid, onTopFiscalKeys(order.garments), records);
-    if (again.length === 0) continue;
+  const { newId, now, order, payments, records } = correction;
+  const orderLines = orderFiscalLines({ ...order, currencyCode: refund.amount.currencyCode });
+  const due = undeclared(orderLines, records, calculateAmountPaid(payments.map(paymentContributionOf)));
+  const credits = records.filter((record) => record.kind === "credit" && fiscalRecordCovers(record, refund.id));
+  return reversedLines(credits, due, records).map(({ record: credit, lines }, index) => {
     const isOfSale = records.some(({ id, kind }) => id === credit.refUsin && kind === "sale");
-    records.push({
+    return {
       ...newRecord(newId(), now, correction, NO_POS_FEE),
       brandId: refund.brandId,
       storeId: refund.storeId,
       deviceId: correction.deviceId,
       kind: isOfSale ? "sale" : "advance",
-      invoiceNumber: ownNumber(`${formatReceiptNumber(refund)}-V`, records.length - correction.records.length),
+      invoiceNumber: ownNumber(`${formatReceiptNumber(refund)}-V`, index),
       paymentId: refund.id,
       orderId: refund.orderId,
       refUsin: credit.id,
       issuedAt: trustedNow(now, credit.issuedAt),
-      lines: again,
+      lines,
       paymentMode: credit.paymentMode,
       ...(credit.buyer && { buyer: credit.buyer }),
-    });
-  }
-  return records.slice(correction.records.length);
+    };
+  });
 }
 
 /** The FBR may refuse a number that it has already, so a second record of one refund or void gets another. */
@@ -287,7 +286,7 @@ function divideCredit(
   let left = lines;
   const divided = holders.map((holder, index) => {
     // What the FBR refused to credit is still in its books.
-    const credits = creditsOf(holder, records).filter((credit) => fiscalStatus(credit) !== "rejected");
+    const credits = records.filter((record) => record.refUsin === holder.id && fiscalStatus(record) !== "rejected");
     const isLast = index === holders.length - 1;
     const { held, rest } = isLast ? { held: left, rest: [] } : splitByDeclared(left, netDeclared([holder, ...credits]));
     left = rest;
