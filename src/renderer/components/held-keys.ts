@@ -1,39 +1,53 @@
 import { typesText } from "#ui/components/scans.ts";
 
-const held: (Element | null)[] = [];
+type Holds = (target: EventTarget | undefined) => boolean;
 
-export const areKeysHeldFor = (control: EventTarget | undefined): boolean =>
-  control !== document.body && held.some((one) => one === control);
+const actions = new Set<Holds>();
+
+/** Whether an action still ignores the keys that come to the control. */
+export const areKeysHeldFor: Holds = (control) => [...actions].some((holds) => holds(control));
 
 /**
- * Ignores the keys of a control that is about to lose the focus, until the returned function is called: they were meant
- * for what comes, and would press the button once more. What is typed on a button stays, because it may be a scan.
+ * For an action that reads something before it shows a dialog, another screen or a message. The keys that come meanwhile
+ * were meant for that, and are ignored: they would press the button once more, or change the order that is about to be
+ * paid.
  */
-export function holdKeysOf(control: Element | null): () => void {
-  const isField = control?.matches("input, textarea");
-  function ignore(event: KeyboardEvent) {
-    if (event.target !== control || control === document.body || event.key === "Escape") return;
-    if (typesText(event) && !isField) return;
-    event.preventDefault();
-    event.stopPropagation();
-  }
-  held.push(control);
-  document.addEventListener("keydown", ignore, { capture: true });
-  return () => {
-    held.splice(held.indexOf(control), 1);
-    document.removeEventListener("keydown", ignore, { capture: true });
-  };
-}
-
-/** For an action that reads something before it shows a dialog, another screen or a message. */
 export async function withKeysHeld<Result>(action: () => Promise<Result>): Promise<Result> {
   const focused = document.activeElement;
-  const release = holdKeysOf(focused);
+  let isRunning = true;
+  const holds: Holds = (target) => isRunning || target === focused;
+  const release = ignoreKeys(({ target }) => holds(target ?? undefined));
+  actions.add(holds);
   try {
     return await action();
   } finally {
-    void focusHasLeft(focused).then(release);
+    isRunning = false;
+    void focusHasLeft(focused).then(() => {
+      actions.delete(holds);
+      release();
+    });
   }
+}
+
+/**
+ * For a dialog, which gets the focus a frame after it opens. Escape closes it already. What is typed on a button stays: it
+ * may be a scan, which finds the dialog's scan box.
+ */
+export function holdKeysOf(opener: Element | null): () => void {
+  if (!opener || opener === document.body) return () => {};
+  const isField = opener.matches("input, textarea");
+  return ignoreKeys((event) => event.target === opener && event.key !== "Escape" && (isField || !typesText(event)));
+}
+
+function ignoreKeys(isIgnored: (event: KeyboardEvent) => boolean): () => void {
+  const listening = new AbortController();
+  const ignore = (event: KeyboardEvent) => {
+    if (!isIgnored(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.addEventListener("keydown", ignore, { signal: listening.signal, capture: true });
+  return () => listening.abort();
 }
 
 /** React has yet to render what the action has set, and the focus follows a frame or two later, or stays. */

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { CappedDialogContent, Dialog, DialogTitle } from "#ui/components/Dialog.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
-import { holdKeysOf } from "#ui/components/held-keys.ts";
+import { withKeysHeld } from "#ui/components/held-keys.ts";
 import { Input, Textarea } from "#ui/components/Input.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
@@ -216,24 +216,28 @@ test.each([
   expect(box?.value).toBe(expected);
 });
 
-test("a code that is scanned while the box is about to lose the focus is not used, and is told of", () => {
-  const sayUnused = vi.fn<(code: string) => void>();
-  const enter = vi.fn<() => void>();
-  const { container, rerender } = renderComponent(
-    <>
-      <ScannerKeys sayUnused={sayUnused} />
-      <form onSubmit={enter}>
-        <Input {...SCAN_BOX} defaultValue="shirt" />
-      </form>
-    </>,
-  );
-  onTestFinished(() => rerender(null));
-  const box = container.querySelector("input");
-  box?.focus();
-  onTestFinished(holdKeysOf(box));
-  pressKeys(BARCODE);
-  expect([box?.value, enter.mock.calls, sayUnused.mock.calls]).toEqual(["shirt", [], [[BARCODE]]]);
-});
+test.each(["the scan box", "another field", "a button", "nothing"])(
+  "a code that is scanned in %s while an action runs is not used, and is told of",
+  async (place) => {
+    const sayUnused = vi.fn<(code: string) => void>();
+    const enter = vi.fn<() => void>();
+    const { container, rerender } = renderComponent(
+      <>
+        <ScannerKeys sayUnused={sayUnused} />
+        <form onSubmit={enter}>
+          <Input {...SCAN_BOX} aria-label="the scan box" />
+          <Input aria-label="another field" />
+          <button type="submit" aria-label="a button" />
+        </form>
+      </>,
+    );
+    onTestFinished(() => rerender(null));
+    container.querySelector<HTMLElement>(`[aria-label="${place}"]`)?.focus();
+    await withKeysHeld(async () => pressKeys(BARCODE));
+    const typed = [...container.querySelectorAll("input")].map(({ value }) => value).join("");
+    expect([typed, enter.mock.calls, sayUnused.mock.calls]).toEqual(["", [], [[BARCODE]]]);
+  },
+);
 
 test("a dialog that takes the focus in the middle of a scan does not take the last digits for a length", () => {
   const { container, rerender } = renderComponent(
