@@ -174,8 +174,17 @@ it("opens dates from the label, refuses days out of bounds and reaches the rest 
   expect(await range.count()).toBe(1);
 });
 
+const pressAtOnce = (...keys: string[]) => Promise.all(keys.map((key) => page.keyboard.press(key)));
+
+it("whatever opened a dialog has the focus again before that has faded out", async () => {
+  await open("floating", "en");
+  await page.getByRole("button", { name: "Dialog", exact: true }).press("Enter");
+  await page.locator("[role=dialog] textarea:focus").waitFor();
+  await pressAtOnce("Escape", "Tab");
+  expect(await page.locator(":focus").textContent()).toBe("Capped dialog");
+});
+
 it("whatever opened a list, a menu or a calendar has the focus again before that has faded out", async () => {
-  const pressAtOnce = (...keys: string[]) => Promise.all(keys.map((key) => page.keyboard.press(key)));
   await open("payment", "en");
   await page.getByRole("button", { name: "New order" }).click();
   await page.locator("input:focus").waitFor();

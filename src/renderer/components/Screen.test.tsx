@@ -23,6 +23,23 @@ test("an Enter from before a button had the focus does not press it, but one typ
   expect(button.dispatchEvent(enter)).toBe(true);
 });
 
+test("the second Enter of a double press, which closed a dialog, does not open it again", () => {
+  const closing = <div key="dialog" data-slot="dialog-content" data-closed="" />;
+  const screen = (
+    <Screen key="screen">
+      <button type="button">Discard</button>
+    </Screen>
+  );
+  const { container, rerender } = renderComponent([screen, closing]);
+  const button = container.querySelector("button") as HTMLElement;
+  const isPressed = () =>
+    button.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
+  button.focus();
+  expect(isPressed()).toBe(false);
+  rerender(screen);
+  expect(isPressed()).toBe(true);
+});
+
 test.each([
   ["before the dialog closes", true],
   ["afterwards", false],

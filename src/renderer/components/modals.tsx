@@ -13,13 +13,14 @@ import { cn, type PartProps } from "#ui/components/cn.ts";
 import { holdKeysOf } from "#ui/components/held-keys.ts";
 import { TypingContext } from "#ui/components/typed-work.ts";
 
+const MODAL = ":is([data-slot=dialog-content], [data-slot=alert-dialog-content], [data-slot=sheet-content])";
+
 /** Returns the topmost open dialog or sheet, if any. Nothing beneath it may handle keys. */
 export const openModal = (): HTMLElement | undefined =>
-  [
-    ...document.querySelectorAll<HTMLElement>(
-      ":is([data-slot=dialog-content], [data-slot=alert-dialog-content], [data-slot=sheet-content])[data-open]",
-    ),
-  ].at(-1);
+  [...document.querySelectorAll<HTMLElement>(`${MODAL}[data-open]`)].at(-1);
+
+/** Whether a dialog or sheet has just closed, and is fading out. */
+export const isModalFading = (): boolean => document.querySelector(`${MODAL}[data-closed]`) !== null;
 
 /**
  * For a screen's search box instead of `autoFocus`, which would take the focus out of a dialog that was opened while the
@@ -108,27 +109,56 @@ function ModalFocus({ finalFocus }: Pick<ModalPopupProps, "finalFocus">) {
 
 /**
  * Gives the focus back to the control that opened the modal, or to the modal beneath it if that control is gone. On a
- * page, `Screen` then picks the nearest control. Base UI would take a field with `autoFocus` for the opener.
+ * page, `Screen` then picks the nearest control. Base UI would take a field with `autoFocus` for the opener, and wait
+ * until the modal has faded out.
  */
 function useReturnedFocus(marker: RefObject<HTMLElement | null>, finalFocus: ModalPopupProps["finalFocus"]): void {
   const [opener] = useState(() => document.activeElement);
   const [beneath] = useState(openModal);
-  const returnFocus = useEffectEvent(() => {
-    const modal = marker.current?.parentElement;
+  const returnFocus = useEffectEvent((modal: HTMLElement) => {
     const target = finalFocus?.() ?? true;
     // Waits until whatever closes or opens together with this modal has done so.
     queueMicrotask(() => {
       // A modal that has opened since takes the focus itself.
-      if (target === false || modal?.isConnected || openModal() !== beneath) return;
+      if (target === false || openModal() !== beneath) return;
       const area = beneath ?? document.body;
       const focused = document.activeElement;
-      const hasMoved = focused !== area && area.contains(focused);
+      const hasMoved = focused !== area && area.contains(focused) && !modal.contains(focused);
       const next = target === true && !hasMoved ? opener : target;
       if (next instanceof HTMLElement) next.focus({ preventScroll: true });
       if (!area.contains(document.activeElement)) area.focus();
     });
   });
-  useLayoutEffect(() => () => returnFocus(), []);
-  // The modal gets the focus a frame after it opens.
-  useLayoutEffect(() => holdKeysOf(opener), [opener]);
+  useLayoutEffect(() => {
+    const modal = marker.current?.parentElement;
+    if (!modal) return undefined;
+    return whileOpen(modal, () => {
+      // The modal gets the focus a frame after it opens.
+      const releaseKeys = holdKeysOf(opener);
+      return () => {
+        releaseKeys();
+        returnFocus(modal);
+      };
+    });
+  }, [marker, opener]);
+}
+
+/** Calls `begin` whenever the modal opens, and what that returned as soon as it closes or is removed. */
+function whileOpen(modal: HTMLElement, begin: () => () => void): () => void {
+  let end: (() => void) | undefined;
+  function update() {
+    const isOpen = !modal.hasAttribute("data-closed");
+    if (isOpen) end ??= begin();
+    else {
+      end?.();
+      end = undefined;
+    }
+  }
+  update();
+  const observer = new MutationObserver(update);
+  observer.observe(modal, { attributeFilter: ["data-closed"] });
+  return () => {
+    observer.disconnect();
+    end?.();
+  };
 }

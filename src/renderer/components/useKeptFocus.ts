@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { openModal } from "#ui/components/modals.tsx";
+import { isModalFading, openModal } from "#ui/components/modals.tsx";
 
 /**
  * Keeps the focus inside a screen. When the focused control is disabled during a save, it gets the focus back
@@ -58,8 +58,8 @@ function keepFocusIn(region: HTMLElement): () => void {
   // deleted row.
   observer.observe(document.body, { childList: true });
 
-  // On a busy machine a key arrives late. The second Enter of a double press must not press the button that has received
-  // the focus since. Neither must a held key.
+  // The second Enter of a double press must not press the button that has received the focus since, from a dialog that the
+  // first one closed, or because a key arrives late on a busy machine. Neither must a held key.
   let pressedOn: EventTarget | null = null;
   let focusedAt = 0;
   let movingKeyAt: number | undefined;
@@ -72,8 +72,9 @@ function keepFocusIn(region: HTMLElement): () => void {
       movingKeyAt = timeStamp;
       setTimeout(() => (movingKeyAt = undefined));
     }
-    const isLate = timeStamp < focusedAt && target instanceof Element && target.matches("a, button");
-    if (key === "Enter" && (repeat ? target !== pressedOn : isLate)) event.preventDefault();
+    const isButton = target instanceof Element && target.matches("a, button");
+    const isSecond = isButton && (timeStamp < focusedAt || (region.contains(target) && isModalFading()));
+    if (key === "Enter" && (repeat ? target !== pressedOn : isSecond)) event.preventDefault();
     if (!repeat) pressedOn = target;
   };
   document.addEventListener("keydown", ignoreStrayEnter, { signal, capture: true });
