@@ -94,11 +94,15 @@ export async function startDraft(
   };
 }
 
+/** Unchanged for an hour, and from another day, which is a later one if the computer's clock was ahead. */
+export const isLeftOver = ({ updatedAt }: OrderDraft, now: string, zone: TradingZone): boolean =>
+  businessDateInZone(updatedAt, zone) !== businessDateInZone(now, zone) &&
+  Math.abs(compareInstants(now, updatedAt)) >= HOUR_MS;
+
 /**
- * Prepares an empty draft for the next customer if it is left over: unchanged for an hour, and from another day, which is
- * a later one if the computer's clock was ahead. It gets today's default promise, or none, and loses what was meant for
- * somebody else. From any empty draft it removes days that are over. Other drafts are unchanged. Call it before the day's
- * first edit, which marks the draft as today's.
+ * Prepares an empty draft for the next customer if it is left over. It gets today's default promise, or none, and loses
+ * what was meant for somebody else. From any empty draft it removes days that are over. Other drafts are unchanged. Call
+ * it before the day's first edit, which marks the draft as today's.
  */
 export async function refreshLeftOverDraft(
   database: TillDatabase,
@@ -112,12 +116,10 @@ export async function refreshLeftOverDraft(
   await database.write(["order_drafts"], function* ({ order_drafts: drafts }) {
     const draft = yield* drafts.get(id);
     if (!draft || !draftIsEmpty(draft)) return;
-    const { updatedAt } = draft;
-    const isLeftOver =
-      businessDateInZone(updatedAt, zone) !== today && Math.abs(compareInstants(now, updatedAt)) >= HOUR_MS;
-    const needsPromise = isLeftOver || isOver(draft.promisedDeliveryDate);
+    const isForNext = isLeftOver(draft, now, zone);
+    const needsPromise = isForNext || isOver(draft.promisedDeliveryDate);
     if (!needsPromise && !isOver(draft.trialDate)) return;
-    const { trialDate, ...kept } = isLeftOver ? { ...forNextCustomer(draft), updatedAt: now } : draft;
+    const { trialDate, ...kept } = isForNext ? { ...forNextCustomer(draft), updatedAt: now } : draft;
     yield* drafts.upsert({
       ...kept,
       promisedDeliveryDate: needsPromise ? promisedDeliveryDate : draft.promisedDeliveryDate,

@@ -691,6 +691,18 @@ test("an empty order that is opened again says that what was typed has gone, unt
   await vi.waitFor(() => expect(container.textContent).not.toContain(WORDS.orderTermsLeft));
 });
 
+test("an empty order that stayed on the screen overnight says that its label has gone, and keeps the new day's first edit", async () => {
+  const { database, container, stored } = await openScreen("retail");
+  const updatedAt = `${shiftBusinessDate(TODAY, -1)}T10:00:00.000Z`;
+  const overnight = { ...(await stored()), label: "Eid", updatedAt };
+  await act(() => database.order_drafts.upsert(overnight));
+  const discount = container.querySelector<HTMLInputElement>(`input[aria-label^="${WORDS.orderDiscount}"]`);
+  if (discount) typeInto(discount, "50");
+  await untilShown(WORDS.orderTermsLeft);
+  await vi.waitFor(async () => expect(await stored()).toMatchObject({ discountAmount: 50 }));
+  expect(await stored()).not.toHaveProperty("label");
+});
+
 test("an order without garments that gets another customer says that its trial date has gone", async () => {
   const { database, draftId, click, container } = await openScreen("mens");
   await act(() => updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID }));

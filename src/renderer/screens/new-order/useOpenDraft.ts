@@ -5,7 +5,7 @@ import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
-import { draftIsEmpty, hasTerms, startDraft } from "#ui/db/orders/drafts.ts";
+import { draftIsEmpty, hasTerms, isLeftOver, startDraft } from "#ui/db/orders/drafts.ts";
 import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
 import { useDraft } from "#ui/hooks/drafts.ts";
 
@@ -45,8 +45,10 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
   const [notice, setNotice] = useState<{ readonly draftId: string; readonly key: StartNotice }>();
   if (current && current !== last) {
     keep(current);
-    const isLeft = last?.id === current.id && draftIsEmpty(current) && !draftIsEmpty(last);
-    if (isLeft && hasTerms(last)) setNotice({ draftId: current.id, key: "orderTermsLeft" });
+    const isForNextCustomer =
+      last?.id === current.id &&
+      (draftIsEmpty(last) ? isLeftOver(last, current.updatedAt, zone) : draftIsEmpty(current));
+    if (isForNextCustomer && hasTerms(last)) setNotice({ draftId: current.id, key: "orderTermsLeft" });
     else if (current.garments.length > 0) setNotice(undefined);
   }
 
