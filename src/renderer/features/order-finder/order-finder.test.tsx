@@ -79,8 +79,9 @@ test("an order number opens its order, rather than the newer one of a customer w
   expect(await vi.waitUntil(previewed)).toBe("T1-0046");
 });
 
-test("a number that several tills have issued opens none of its orders before one is chosen", async () => {
+test("a number that several tills have issued opens none of its orders before one is chosen, and lists them first", async () => {
   const { database } = await openFinder({ kind: "open" });
+  await database.customers.insert(sample("customers", { id: "c112", brandId, phoneNormalized: "03001234546" }));
   const other = {
     id: "t2",
     brandId,
@@ -89,10 +90,10 @@ test("a number that several tills have issued opens none of its orders before on
     deviceCode: "T2",
     orderNumber: 46,
   } as const;
-  await database.orders.insert(sample("orders", { ...other, createdAt: minute(200) }));
+  await database.orders.insert(sample("orders", { ...other, createdAt: minute(50) }));
   scan("46");
   await vi.waitFor(() =>
-    expect(options().map(({ textContent }) => textContent.slice(0, 7))).toEqual(["T2-0046", "T1-0046"]),
+    expect(options().map(({ textContent }) => textContent.slice(0, 7))).toEqual(["T2-0046", "T1-0046", "T1-0112"]),
   );
   await act(async () => new Promise((resolve) => setTimeout(resolve, 50)));
   expect(previewed()).toBeUndefined();

@@ -38,14 +38,17 @@ export function useOrderFinder(mode: FinderMode) {
   const [movedTo, setMovedTo] = useState<{ readonly term: string; readonly id: string }>();
   const [awaitedTerm, setAwaitedTerm] = useState<string>();
 
-  const choices = list ? choicesOf(list, mode) : [];
   const typedNumber = bareOrderNumber(list?.term ?? "");
-  const numbered = choices.filter(({ row }) => row.order.orderNumber === typedNumber);
+  const hasTypedNumber = ({ row }: FinderChoice) => row.order.orderNumber === typedNumber;
+  // Among the newer orders of whoever has the number in a phone number, they would be out of sight.
+  const choices = (list ? choicesOf(list, mode) : []).toSorted(
+    (a, b) => Number(hasTypedNumber(b)) - Number(hasTypedNumber(a)),
+  );
   // Without its device code, the number can be that of several orders. Enter must not open the newest of them.
-  const isAmbiguous = numbered.some(({ row }) => row.id !== numbered[0]?.row.id);
+  const isAmbiguous = choices.some((choice) => hasTypedNumber(choice) && choice.row.id !== choices[0]?.row.id);
   const highlighted =
     choices.find(({ id }) => movedTo?.term === list?.term && id === movedTo?.id) ??
-    (isAmbiguous ? undefined : (numbered[0] ?? choices.find((choice) => answersTerm(choice, list?.term ?? ""))));
+    (isAmbiguous ? undefined : choices.find((choice) => answersTerm(choice, list?.term ?? "")));
   const isPicked = (id: string) => picks.some((pick) => pick.id === id);
 
   function choose(choice: FinderChoice) {
