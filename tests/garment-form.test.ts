@@ -1,8 +1,9 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { Strings } from "#ui/strings/string-table.ts";
+import { Cashier } from "./cashier.ts";
 import { openOrderAsManager, startGarment } from "./garment-page.ts";
 import { startTill } from "./running-till.ts";
 
@@ -93,4 +94,28 @@ test("a garment of every line is typed while the store does not answer, and noth
   } finally {
     await till.stop();
   }
+});
+
+test("the notice of a missing answer moves nothing as it goes, so a double click chooses one option", async () => {
+  const till = await startTill({ country: "US" });
+  onTestFinished(() => till.stop());
+  const cashier = await Cashier.pairAndSignIn(till);
+  const { page, t } = cashier;
+  await cashier.openNewOrder();
+  await cashier.chooseLine("mens");
+  await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+  await cashier.addGarment();
+  await cashier.press("F10");
+  const notice = page.getByRole("status").filter({ hasText: t.orderBlockedAnnounce });
+  await notice.waitFor();
+  await cashier.waitForFocus(page.getByRole("radio"));
+  const missing = page.locator("label:has(:focus)");
+  const wanted = await missing.innerText();
+  const { x = 0, y = 0 } = (await missing.boundingBox()) ?? {};
+  await page.mouse.click(x + 20, y + 20);
+  await notice.waitFor({ state: "detached" });
+  await page.mouse.click(x + 20, y + 20);
+  // Nothing tells that the second press has had its effect.
+  await page.waitForTimeout(500);
+  expect(await page.locator("label:has([role=radio][aria-checked=true])").allInnerTexts()).toEqual([wanted]);
 });

@@ -1,5 +1,5 @@
 import Shirt from "lucide-react/icons/shirt";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { losesVariableAmounts, toProfileValues } from "#shared/business/customers/profile-values.ts";
 import { mayBeAnothers } from "#shared/business/customers/provenance.ts";
 import { calculateClothTotal } from "#shared/business/orders/order-figures.ts";
@@ -16,6 +16,7 @@ import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import { OverForm } from "#ui/features/garment-form/OverForm.tsx";
 import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
@@ -28,12 +29,17 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export function DetailPane({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
-  const { selected, dirty, saving } = model;
+  const { selected, dirty, saving, messages } = model;
+  const done = !messages.notice && messages.done && (
+    <Alert role="presentation" variant="success">
+      {messages.done}
+    </Alert>
+  );
   return (
     <div className={cn("flex min-w-0 flex-1 flex-col", model.pane !== "garment" && "max-lg:hidden")}>
       <div className="px-field *:mt-near">
-        <ErrorRegion error={model.messages.error} />
-        <Notices messages={model.messages} />
+        <ErrorRegion error={messages.error} />
+        <Notices messages={messages}>{!selected && done}</Notices>
         <OldTickets orderId={model.view.order.id} />
         <Button variant="outline" size="sm" className="lg:hidden" onClick={model.showList}>
           {t.orderBackToGarments}
@@ -41,7 +47,10 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
       </div>
       {selected ? (
         <>
-          <Editor key={model.discards} model={model} row={selected} />
+          <div className="relative flex min-h-0 flex-1 flex-col">
+            <Editor key={model.discards} model={model} row={selected} />
+            <OverForm>{done}</OverForm>
+          </div>
           <div className="flex justify-end gap-near border-t bg-card px-field py-near">
             <Button variant="outline" disabled={saving || !dirty} onClick={model.discard}>
               {t.orderDiscardChanges}
@@ -63,18 +72,20 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
   );
 }
 
-function Notices({
-  messages: { notice, done, notCopied = [], isRedrawn, isNotCompared },
-}: Pick<AmendModel, "messages">) {
+interface NoticesProps extends Pick<AmendModel, "messages"> {
+  readonly children: ReactNode;
+}
+
+function Notices({ messages: { notice, notCopied = [], isRedrawn, isNotCompared }, children }: NoticesProps) {
   const t = useStrings();
-  const text = notice ?? done;
   return (
     <div role="status" className="mb-near grid gap-near empty:hidden">
-      {text && (
-        <Alert role="presentation" variant={notice ? "warning" : "success"}>
-          {text}
+      {notice && (
+        <Alert role="presentation" variant="warning">
+          {notice}
         </Alert>
       )}
+      {children}
       {notCopied.length > 0 && (
         <Alert role="presentation" variant="warning">
           {t.orderCopyDropped}

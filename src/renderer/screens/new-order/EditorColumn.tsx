@@ -7,6 +7,7 @@ import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { addGoodsItems, type GoodsItem } from "#ui/db/orders/draft-goods.ts";
+import { OverForm } from "#ui/features/garment-form/OverForm.tsx";
 import { revealGoodsLine } from "#ui/screens/new-order/focus.ts";
 import { GarmentEditor } from "#ui/screens/new-order/GarmentEditor.tsx";
 import { GoodsPanel } from "#ui/screens/new-order/GoodsPanel.tsx";
@@ -19,16 +20,9 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
   const { editor, taking, saving } = model;
   const notice = model.notices.current;
   return (
-    <div className="flex min-w-0 flex-1 flex-col">
+    <div className="relative flex min-w-0 flex-1 flex-col">
       <div className="px-field *:mt-near">
         <ErrorRegion error={taking.error} />
-        <div role="status" className="mb-near empty:hidden">
-          {notice && (
-            <Notice key={model.notices.count} tone={notice.tone ?? "warning"}>
-              {notice.text}
-            </Notice>
-          )}
-        </div>
         {model.order.sellsGoods && (
           <div className="w-fit">
             <Segmented
@@ -45,6 +39,13 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
         )}
       </div>
       <Pane model={model} />
+      <OverForm>
+        {notice && (
+          <Notice key={model.notices.count} tone={notice.tone ?? "warning"}>
+            {notice.text}
+          </Notice>
+        )}
+      </OverForm>
     </div>
   );
 }
