@@ -18,7 +18,7 @@ import type { CustomerMatch } from "#ui/db/customers/directory.ts";
 import { CUSTOMER_SEARCH_LIMIT, customerSearch$, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
-import { CustomerStandingBadges } from "#ui/features/customers/Standing.tsx";
+import { MoneyBadges, TierBadge } from "#ui/features/customers/Standing.tsx";
 import { useStandings } from "#ui/features/customers/useStandings.ts";
 import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -174,17 +174,21 @@ function FoundCustomers(props: CustomerPickerProps & { readonly found: readonly 
           <button
             type="button"
             disabled={disabled}
-            className="flex w-full items-center gap-near rounded-card px-field py-tight text-start -outline-offset-3 hover:bg-accent"
+            className="grid w-full rounded-card px-field py-tight text-start -outline-offset-3 hover:bg-accent"
             onClick={() => onPick(customer)}
           >
-            <span className="grid min-w-0 flex-1 justify-items-start">
-              <span className="flex w-full min-w-0 flex-wrap items-center gap-tight">
-                <bdi className="max-w-full truncate font-label">{customer.name}</bdi>
-                <CustomerStandingBadges standing={standings?.get(customer.id)} />
+            {/* The badges come a moment later. They have their room before, or the next row would move under the hand. */}
+            <span className="flex min-w-0 items-center gap-tight">
+              <bdi className="truncate font-label">{customer.name}</bdi>
+              <TierBadge standing={standings?.get(customer.id)} />
+              <span className="ms-auto flex">
+                <CustomerNumber {...customer} />
               </span>
-              <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
             </span>
-            <CustomerNumber {...customer} />
+            <span className="flex min-h-5.5 flex-wrap items-center gap-x-near">
+              <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
+              <MoneyBadges standing={standings?.get(customer.id)} />
+            </span>
           </button>
         </li>
       ))}

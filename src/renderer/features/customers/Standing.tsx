@@ -23,7 +23,20 @@ const TIER_LABELS = {
 } as const;
 
 /** They name amounts, which are never cut short: where they don't fit beside the name, let the row wrap. */
-export function CustomerStandingBadges({ standing }: StandingProps) {
+export const CustomerStandingBadges = (props: StandingProps) => (
+  <>
+    <TierBadge {...props} />
+    <MoneyBadges {...props} />
+  </>
+);
+
+export function TierBadge({ standing }: StandingProps) {
+  const t = useStrings();
+  return standing && <Badge variant="secondary">{t[TIER_LABELS[standing.tier]]}</Badge>;
+}
+
+/** What the customer still has to pay, and what must be given back to them. */
+export function MoneyBadges({ standing }: StandingProps) {
   const t = useStrings();
   if (!standing) return null;
   const { balanceDue, toRefund } = standing;
@@ -33,7 +46,6 @@ export function CustomerStandingBadges({ standing }: StandingProps) {
   );
   return (
     <>
-      <Badge variant="secondary">{t[TIER_LABELS[standing.tier]]}</Badge>
       {standing.owes && <Badge variant="warning">{`${t.customerHasDues} ${formatMoney(balanceDue)}`}</Badge>}
       {refund.amount > 0 && <Badge variant="warning">{`${t.orderOverpaid} ${formatMoney(refund)}`}</Badge>}
     </>
