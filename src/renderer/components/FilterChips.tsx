@@ -20,28 +20,16 @@ interface FilterChipsProps {
 export function FilterChips({ label, options, value, onChange }: FilterChipsProps) {
   const t = useStrings();
   const group = useRef<HTMLDivElement>(null);
+  const isOn = value.length > 0;
 
   function clear() {
     onChange([]);
-    // The button is about to unmount, so the focus moves to another one in the group.
+    // The button is about to disappear, so the focus moves to another one in the group.
     group.current?.querySelector("button")?.focus();
   }
 
   return (
-    <ChipFrame
-      isOn={value.length > 0}
-      caption={
-        <>
-          {label}
-          {value.length > 0 && (
-            <>
-              {" · "}
-              <Latin>{formatNumber(value.length)}</Latin>
-            </>
-          )}
-        </>
-      }
-    >
+    <ChipFrame isOn={isOn} caption={label} chosen={value.length}>
       <ToggleGroup
         ref={group}
         multiple
@@ -58,11 +46,15 @@ export function FilterChips({ label, options, value, onChange }: FilterChipsProp
           </ToggleGroupItem>
         ))}
       </ToggleGroup>
-      {value.length > 0 && (
-        <Button variant="ghost" size="icon-sm" aria-label={fill(t.filterClearGroup, { label })} onClick={clear}>
-          <X />
-        </Button>
-      )}
+      <Button
+        variant="ghost"
+        size="icon-sm"
+        aria-label={fill(t.filterClearGroup, { label })}
+        className={cn("-mx-tight w-6", !isOn && "invisible")}
+        onClick={clear}
+      >
+        <X />
+      </Button>
     </ChipFrame>
   );
 }
@@ -91,15 +83,16 @@ export function FilterToggle({ group, label, pressed, onPressedChange }: FilterT
   );
 }
 
-function ChipFrame({
-  isOn,
-  caption,
-  children,
-}: {
+interface ChipFrameProps {
   readonly isOn: boolean;
-  readonly caption: ReactNode;
+  readonly caption: string | undefined;
+  /** The number of chips that are on, where there are several. */
+  readonly chosen?: number;
   readonly children: ReactNode;
-}) {
+}
+
+/** Everything that a press adds has its room before: the next chip would move under the hand. */
+function ChipFrame({ isOn, caption, chosen, children }: ChipFrameProps) {
   return (
     <div
       className={cn(
@@ -110,8 +103,21 @@ function ChipFrame({
       )}
     >
       {caption && (
-        <span className={cn("ps-tight text-xs text-muted-foreground", isOn && "font-title text-foreground")}>
+        <span
+          data-widest={chosen === undefined ? caption : `${caption} · 0`}
+          className={cn(
+            "ps-tight text-xs text-muted-foreground",
+            "after:invisible after:block after:h-0 after:font-title after:content-[attr(data-widest)]",
+            isOn && "font-title text-foreground",
+          )}
+        >
           {caption}
+          {isOn && chosen !== undefined && (
+            <>
+              {" · "}
+              <Latin>{formatNumber(chosen)}</Latin>
+            </>
+          )}
         </span>
       )}
       {children}
@@ -120,7 +126,9 @@ function ChipFrame({
 }
 
 /** 38 px high, with a 44 px touch target. */
-const CHIP = "group/chip h-9.5 rounded-full px-field after:-inset-y-0.75";
+const CHIP = "group/chip h-9.5 rounded-full px-4.5 after:-inset-y-0.75 aria-pressed:font-text";
 
 /** Shows that a chip is on without relying on colour. */
-const OptionCheck = () => <Check className="hidden size-3.5 group-aria-pressed/chip:block" />;
+const OptionCheck = () => (
+  <Check className="absolute start-1.25 hidden size-3 stroke-3 group-aria-pressed/chip:block" />
+);
