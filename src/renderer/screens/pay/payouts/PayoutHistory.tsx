@@ -99,7 +99,7 @@ export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
           />
           <FilterSelect
             id="payouts-artisan-filter"
-            label={t.designFilterArtisan}
+            label={t.staffDialogPerson}
             options={offered.map(({ id, name }) => ({ value: id, label: name }))}
             value={person?.id ?? ""}
             onChange={(chosen) => change({ person: offered.find(({ id }) => id === chosen) })}
