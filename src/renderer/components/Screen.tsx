@@ -50,6 +50,19 @@ export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
   );
 }
 
+interface BelowProps {
+  /** Whether something above is still being read. */
+  readonly isWaiting: boolean;
+  readonly children: ReactNode;
+}
+
+/** What stands below is read at once, but appears with what is above it, which would push it down under the pointer. */
+export const Below = ({ isWaiting, children }: BelowProps) => (
+  <div hidden={isWaiting} className="contents">
+    {children}
+  </div>
+);
+
 export function ScreenLoading() {
   const t = useStrings();
   return (

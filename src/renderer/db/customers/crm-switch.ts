@@ -1,17 +1,12 @@
-import { map, type Observable } from "rxjs";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { appError } from "#shared/errors.ts";
-import { findBrand$ } from "#ui/db/readers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Whether the brand uses customer tags and offers. Only head office can change it. */
-const isCrmEnabled = (brand: Pick<Brand, "crmEnabled"> | undefined): boolean => brand?.crmEnabled === true;
+export const isCrmEnabled = (brand: Pick<Brand, "crmEnabled"> | undefined): boolean => brand?.crmEnabled === true;
 
 export const crmEnabledFor = async (database: TillDatabase, brandId: string): Promise<boolean> =>
   isCrmEnabled(await database.brands.get(brandId));
-
-export const crmOn$ = (database: TillDatabase, brandId: string): Observable<boolean> =>
-  findBrand$(database, brandId).pipe(map(isCrmEnabled));
 
 export async function requireCrmOn(database: TillDatabase, brandId: string): Promise<void> {
   if (await crmEnabledFor(database, brandId)) return;

@@ -9,7 +9,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { Fact } from "#ui/components/Fact.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Progress } from "#ui/components/Progress.tsx";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { Below, Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { BackupsCard, SnapshotsCard } from "#ui/screens/backup/BackupLists.tsx";
 import { DangerAlert } from "#ui/screens/backup/DangerAlert.tsx";
 import { RestoreDialog } from "#ui/screens/backup/RestoreDialog.tsx";
@@ -25,7 +25,7 @@ const BUSY_LABELS = {
 } as const satisfies Record<BackupProgress["phase"], string>;
 
 export function BackupView(model: BackupScreenModel) {
-  const { state, busy, progress, mayManage, backUpNow, clearProgress } = model;
+  const { state, failure, busy, progress, mayManage, backUpNow, clearProgress } = model;
   const t = useStrings();
   const [isRestoreOpen, setRestoreOpen] = useState(false);
   const isSetUp = state !== undefined && state.passphraseSet && state.folder !== null;
@@ -45,16 +45,18 @@ export function BackupView(model: BackupScreenModel) {
       </ScreenHeader>
       <Messages {...model} />
       <ScreenBody className="grid auto-rows-max grid-cols-1 gap-group">
-        <SetupHint {...model} />
-        <StatusCards {...model} />
-        <div className="grid grid-cols-1 gap-group xl:grid-cols-2">
-          {mayManage && <PassphraseCard {...model} />}
-          <ScheduleCard {...model} />
-          <FolderCard {...model} />
-          {mayManage && <RetentionCard {...model} />}
-        </div>
-        <BackupsCard {...model} />
-        <SnapshotsCard {...model} />
+        <Below isWaiting={!state && !failure}>
+          <SetupHint {...model} />
+          <StatusCards {...model} />
+          <div className="grid grid-cols-1 gap-group xl:grid-cols-2">
+            {mayManage && <PassphraseCard {...model} />}
+            <ScheduleCard {...model} />
+            <FolderCard {...model} />
+            {mayManage && <RetentionCard {...model} />}
+          </div>
+          <BackupsCard {...model} />
+          <SnapshotsCard {...model} />
+        </Below>
       </ScreenBody>
       {isRestoreOpen && <RestoreDialog onClose={() => setRestoreOpen(false)} onFailed={clearProgress} />}
     </Screen>

@@ -9,7 +9,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { Below, Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
 import type { CustomerRefusal } from "#ui/db/customers/refusal.ts";
 import { CustomerRefusalAdvice } from "#ui/features/customer-refusal/CustomerRefusalAdvice.tsx";
@@ -54,7 +54,9 @@ export function CustomerRecordView(props: CustomerRecordModel) {
         <Identity {...props} />
         {showsCrm && <CustomerCrmPanel customer={customer} mayEdit={mayEdit} />}
         <Profiles {...props} />
-        {props.history && <CustomerHistory {...props.history} />}
+        <Below isWaiting={props.profiles.status === "loading"}>
+          {props.history && <CustomerHistory {...props.history} />}
+        </Below>
       </ScreenBody>
       {isRetiring && (
         <ConfirmDialog

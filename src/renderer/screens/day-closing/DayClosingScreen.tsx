@@ -3,7 +3,7 @@ import { useId, useRef } from "react";
 import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
-import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { Below, Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import type { ClosingContext } from "#ui/db/day-closing/writes.ts";
 import { useBrand, useBusinessDateIn, useStoreZone } from "#ui/hooks/frame.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
@@ -121,7 +121,9 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
           </div>
           <StillClockedIn context={context} today={today} businessDate={businessDate} />
           {model.missed && <MissedDaysSection days={model.missed} brand={brand} onOpenDay={openFromList} />}
-          <ClosingHistory scope={scope} brand={brand} onOpenDay={openFromList} />
+          <Below isWaiting={!model.missed && booksArrived !== false}>
+            <ClosingHistory scope={scope} brand={brand} onOpenDay={openFromList} />
+          </Below>
           <p className="text-xs text-muted-foreground">{t.dayClosingBranchOnly}</p>
         </div>
       </ScreenBody>

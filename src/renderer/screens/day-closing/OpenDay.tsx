@@ -10,6 +10,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
@@ -107,8 +108,13 @@ export function OpenDay(props: OpenDayProps) {
 
 function UnlinkedNotice({ state: { kind } }: { readonly state: UnlinkedRefundsState }) {
   const t = useStrings();
-  if (kind === "off" || kind === "included") return null;
-  if (kind === "loading") return <p className="text-xs text-muted-foreground">{t.dcUnlinkedLoading}</p>;
+  if (kind === "off") return null;
+  if (kind === "loading" || kind === "included") {
+    // The line stays when head office has answered, or the button below would rise under the pointer.
+    return (
+      <p className={cn("text-xs text-muted-foreground", kind === "included" && "invisible")}>{t.dcUnlinkedLoading}</p>
+    );
+  }
   return (
     <Alert variant="warning" role="presentation">
       <WifiOff />

@@ -2,7 +2,7 @@ import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { Below, Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { LineAndTierChips } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { useScanBox } from "#ui/hooks/useScanBox.ts";
@@ -51,9 +51,11 @@ export function DesignScreen() {
         <StationNotices notices={model.notices} onDismiss={() => model.notify({})} />
         <div aria-live="polite" aria-busy={!board} className="grid grid-cols-1 gap-field">
           <ArtisansSection model={model} />
-          <div ref={results} className="grid grid-cols-1 gap-field">
-            <LaneSections model={model} />
-          </div>
+          <Below isWaiting={!board}>
+            <div ref={results} className="grid grid-cols-1 gap-field">
+              <LaneSections model={model} />
+            </div>
+          </Below>
           {board?.capped && <p className="text-center text-xs text-muted-foreground">{t.designTruncated}</p>}
         </div>
       </ScreenBody>

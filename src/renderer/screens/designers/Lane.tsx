@@ -5,7 +5,7 @@ import type { WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { longestOf, Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
 import type { DesignerBoardRow } from "#ui/db/workshop/designer-board.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
@@ -31,6 +31,7 @@ import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import { finishKindOf, type LaneRights, mayPassOn } from "#ui/screens/designers/row-offers.ts";
 import type { StationAction } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { formatMoney } from "#ui/utils/amounts.ts";
 
 interface Shared {
   readonly brand: Brand;
@@ -67,7 +68,9 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
             <TableHead>{t.garmentsColumnCustomer}</TableHead>
             {!rights && <TableHead>{t.ordersColumnWork}</TableHead>}
             <TableHead className={NOT_NARROW}>{t.designArtisans}</TableHead>
-            <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
+            <TableHead className="text-right" widest={longestOf(rows.map(({ lineTotal }) => formatMoney(lineTotal)))}>
+              {t.garmentsColumnPrice}
+            </TableHead>
             {rights && (
               <TableHead>
                 <span className="sr-only">{t.designGive}</span>

@@ -21,9 +21,10 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { useOrdersListSummaryGroups } from "#ui/hooks/order-form.ts";
 import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
 import type { OrdersModel } from "#ui/screens/orders/useOrdersScreen.ts";
-import { WorkBreakdown } from "#ui/screens/orders/WorkBreakdown.tsx";
+import { WorkBreakdown, type WorkBreakdownProps } from "#ui/screens/orders/WorkBreakdown.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
@@ -32,8 +33,9 @@ import { dayIn } from "#ui/utils/brand-dates.ts";
 export function OrderResults({ model }: { readonly model: OrdersModel }) {
   const t = useStrings();
   const { list, brand, zone } = model;
+  const summaryGroups = useOrdersListSummaryGroups();
   if (!list || !brand) return <ScreenLoading />;
-  if (list.rows.length > 0) return <Listed {...{ list, brand, zone }} />;
+  if (list.rows.length > 0) return <Listed {...{ list, summaryGroups, brand, zone }} />;
   if (list.ticket.kind !== "not_a_ticket") {
     return (
       <TicketLookupNotice
@@ -60,7 +62,11 @@ interface DateContext {
 const WIDE_ONLY = "text-right @max-5xl:hidden";
 const NOT_NARROW = "text-right @max-4xl:hidden";
 
-const Listed = memo(function Listed({ list, brand, zone }: DateContext & { readonly list: OrderList }) {
+interface ListedProps extends DateContext, Pick<WorkBreakdownProps, "summaryGroups"> {
+  readonly list: OrderList;
+}
+
+const Listed = memo(function Listed({ list, summaryGroups, brand, zone }: ListedProps) {
   const t = useStrings();
   const { rows, summary, capped } = list;
   const widest = (textOf: (row: OrderListRow) => string) => longestOf(rows.map(textOf));
@@ -77,7 +83,7 @@ const Listed = memo(function Listed({ list, brand, zone }: DateContext & { reado
             <Figure label={t.orderOverpaid} value={<MoneyText money={summary.toRefund} />} />
           )}
         </Figures>
-        <WorkBreakdown rows={rows} />
+        <WorkBreakdown rows={rows} summaryGroups={summaryGroups} />
       </div>
       <div className="overflow-clip rounded-card border bg-card [&_:is(td,th)]:px-near">
         <PageTable>

@@ -8,7 +8,7 @@ import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { Below, Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
 import { customerOfOrder$ } from "#ui/db/customers/same-customer.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
@@ -87,13 +87,15 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
           <div className="grid grid-cols-1 gap-group">
             <GarmentsCard model={model} />
             <GoodsStockCard note={model.stockNote} />
-            <PaymentHistoryCard
-              view={view}
-              brand={brand}
-              refundOpen={model.refundOpen}
-              onRefundOpenChange={model.setRefundOpen}
-              onDiscountFirst={model.discountFirst}
-            />
+            <Below isWaiting={model.stockNote === undefined}>
+              <PaymentHistoryCard
+                view={view}
+                brand={brand}
+                refundOpen={model.refundOpen}
+                onRefundOpenChange={model.setRefundOpen}
+                onDiscountFirst={model.discountFirst}
+              />
+            </Below>
           </div>
         </div>
       </ScreenBody>

@@ -38,23 +38,26 @@ export function OrdersScreen() {
       <ScreenBody className="grid grid-cols-1 content-start gap-near" onKeyDown={onKeyDown}>
         <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
           <FilterSearch {...boxProps} placeholder={t.ordersSearchPlaceholder} hint={t.ordersSearchHint} />
-          {brand && (
-            <FilterDateRange
-              value={filters.range}
-              onChange={(range) => filter({ range })}
-              calendarSystem={brand.calendarSystem}
-              countryCode={brand.countryCode}
-              zone={zone}
-              label={t.ordersColumnTaken}
-            />
-          )}
-          {(takers.length > 1 || filters.takenByIds.length > 0) && (
-            <FilterSelect
-              label={t.ordersFilterTakenBy}
-              options={takers.map(({ id, name }) => ({ value: id, label: name }))}
-              value={filters.takenByIds[0] ?? ""}
-              onChange={(id) => model.filterByTaker(id)}
-            />
+          {/* Both at once, because the second takes room from the first. */}
+          {brand && takers && (
+            <>
+              <FilterDateRange
+                value={filters.range}
+                onChange={(range) => filter({ range })}
+                calendarSystem={brand.calendarSystem}
+                countryCode={brand.countryCode}
+                zone={zone}
+                label={t.ordersColumnTaken}
+              />
+              {(takers.length > 1 || filters.takenByIds.length > 0) && (
+                <FilterSelect
+                  label={t.ordersFilterTakenBy}
+                  options={takers.map(({ id, name }) => ({ value: id, label: name }))}
+                  value={filters.takenByIds[0] ?? ""}
+                  onChange={(id) => model.filterByTaker(id)}
+                />
+              )}
+            </>
           )}
         </FilterBar>
         <div ref={results} aria-live="polite" aria-busy={!model.list} className="grid grid-cols-1 gap-near">

@@ -4,14 +4,19 @@ import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { Disclosure } from "#ui/components/Disclosure.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import type { OrderListRow } from "#ui/db/orders/order-list.ts";
-import { useOrdersListSummaryGroups } from "#ui/hooks/order-form.ts";
+import type { useOrdersListSummaryGroups } from "#ui/hooks/order-form.ts";
 import { attributeBreakdown, breakdownByLine, type BreakdownGroup } from "#ui/screens/orders/work-breakdown.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export function WorkBreakdown({ rows }: { readonly rows: readonly OrderListRow[] }) {
+export interface WorkBreakdownProps {
+  readonly rows: readonly OrderListRow[];
+  /** Read by the list, because a line that appears later would push the rows down. */
+  readonly summaryGroups: ReturnType<typeof useOrdersListSummaryGroups>;
+}
+
+export function WorkBreakdown({ rows, summaryGroups }: WorkBreakdownProps) {
   const t = useStrings();
-  const summaryGroups = useOrdersListSummaryGroups();
   const sections = useMemo(
     () =>
       summaryGroups ? breakdownByLine(attributeBreakdown(rows.flatMap(({ garments }) => garments)), summaryGroups) : [],

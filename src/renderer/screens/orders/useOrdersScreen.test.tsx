@@ -34,7 +34,7 @@ test("an order that arrives leaves the listed ones as they are, so that only its
 test("the person whose orders are listed keeps their name when another filter leaves out all those orders", async () => {
   const { addOrder, model } = await openScreen();
   await addOrder("old", { createdById: "left", createdByName: "Reza" });
-  const names = () => model()?.takers.map(({ name }) => name);
+  const names = () => model()?.takers?.map(({ name }) => name);
 
   await vi.waitFor(() => expect(names()).toContain("Reza"));
   act(() => model()?.filterByTaker("left"));

@@ -5,7 +5,7 @@ import { byName, counterStaff$, type Person } from "#ui/db/orders/order-list.ts"
 import { prepareUnfinishedOrders } from "#ui/db/orders/unfinished-orders.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useOrderList } from "#ui/hooks/orders.ts";
-import { useTolerantStream } from "#ui/hooks/streams.ts";
+import { useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
@@ -20,12 +20,12 @@ export function useOrdersScreen() {
   const list = useOrderList(search.settled, filters);
   const storeId = session?.activeStoreId;
   const store = brand && storeId && { id: storeId, brandId: brand.id, roleConfigs };
-  const staff = useTolerantStream("counter staff for the taken-by filter", counterStaff$, store) ?? [];
+  const staff = useTolerantStreamState("counter staff for the taken-by filter", counterStaff$, store);
   // The other filters can leave out all orders of the chosen person, who must still be named.
   const [taker, setTaker] = useState<Person>();
   const chosen = taker && filters.takenByIds.includes(taker.id) ? [taker] : [];
   const people = new Map<string, Person>(
-    [...chosen, ...(list?.takers ?? []), ...staff].map((person) => [person.id, person]),
+    [...chosen, ...(list?.takers ?? []), ...(staff.value ?? [])].map((person) => [person.id, person]),
   );
 
   // Only once the first list is there, which this read would slow down.
@@ -43,7 +43,8 @@ export function useOrdersScreen() {
     search,
     filters,
     list,
-    takers: [...people.values()].sort(byName),
+    /** `undefined` at first, while it is not known whether there are several. */
+    takers: staff.status === "loading" && !staff.value ? undefined : [...people.values()].sort(byName),
     appliedCount: otherCount + Number(search.settled.trim() !== ""),
     hasOtherFilters: otherCount > 0,
     filter: (change: Partial<OrderFilters>) => setFilters((current) => ({ ...current, ...change })),

@@ -1,6 +1,6 @@
 import Printer from "lucide-react/icons/printer";
 import { Latin } from "#ui/components/Latin.tsx";
-import { Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { Below, Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
 import { productLabels$ } from "#ui/db/tags/product-labels.ts";
 import { useActiveStore, useBrand } from "#ui/hooks/frame.ts";
@@ -48,8 +48,10 @@ function PrintTagsBody(shop: TagShop) {
   return (
     <ScreenBody className="grid auto-rows-max content-start gap-group xl:grid-cols-[17rem_minmax(0,1fr)_17rem] xl:grid-rows-[minmax(0,1fr)]">
       <SourcePanel {...model} />
-      <RowsPanel {...model} />
-      <PreviewPanel {...model} />
+      <Below isWaiting={!model.deliveries}>
+        <RowsPanel {...model} />
+        <PreviewPanel {...model} />
+      </Below>
     </ScreenBody>
   );
 }

@@ -6,7 +6,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { Below, Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Percent } from "#ui/features/workshop/Percent.tsx";
 import { BackLink, ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -34,7 +34,7 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
   const t = useStrings();
   const record = useArtisanRecord(desk, designerId);
   const writes = useArtisanWrites(desk.context);
-  const { artisan, salaryTerms, payouts } = record;
+  const { artisan, holding, salaryTerms, payouts } = record;
 
   return (
     <Screen>
@@ -48,33 +48,37 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
           </BackLink>
           {record.hasArrived === false && <StillReceiving />}
           <div className="flex items-start gap-group *:first:min-w-0 *:first:flex-1 max-lg:flex-col max-lg:items-stretch">
-            <Holding desk={desk} designerId={designerId} />
+            <Holding desk={desk} held={holding} />
             {record.showsMoney && <Owed desk={desk} owed={record.owed} />}
           </div>
-          {salaryTerms && record.hasArrived && <WageSection desk={desk} designerId={designerId} terms={salaryTerms} />}
-          <WorkHistory desk={desk} record={record} writes={writes} />
-          {payouts && (
-            <Block
-              heading={
-                <>
-                  {t.designArtisanPayouts} · <Count value={payouts.length} />
-                </>
-              }
-            >
-              <DoneRegion text={writes.voidDone} />
-              {payouts.length === 0 ? (
-                <EmptyNotice title={t.designArtisanPayoutsNone} />
-              ) : (
-                <PayoutTable
-                  key={JSON.stringify(record.chosenRange)}
-                  entries={payouts}
-                  desk={desk}
-                  showsName={false}
-                  onVoid={record.mayVoid ? (payout) => writes.open({ kind: "void", payout }) : undefined}
-                />
-              )}
-            </Block>
-          )}
+          <Below isWaiting={!holding || artisan === undefined}>
+            {salaryTerms && record.hasArrived && (
+              <WageSection desk={desk} designerId={designerId} terms={salaryTerms} />
+            )}
+            <WorkHistory desk={desk} record={record} writes={writes} />
+            {payouts && (
+              <Block
+                heading={
+                  <>
+                    {t.designArtisanPayouts} · <Count value={payouts.length} />
+                  </>
+                }
+              >
+                <DoneRegion text={writes.voidDone} />
+                {payouts.length === 0 ? (
+                  <EmptyNotice title={t.designArtisanPayoutsNone} />
+                ) : (
+                  <PayoutTable
+                    key={JSON.stringify(record.chosenRange)}
+                    entries={payouts}
+                    desk={desk}
+                    showsName={false}
+                    onVoid={record.mayVoid ? (payout) => writes.open({ kind: "void", payout }) : undefined}
+                  />
+                )}
+              </Block>
+            )}
+          </Below>
         </div>
       </ScreenBody>
       <ArtisanDialogs writes={writes} correctionsOf={record.correctionsOf} currencyCode={desk.context.currencyCode} />

@@ -4,19 +4,16 @@ import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { TableCell, TableHead } from "#ui/components/Table.tsx";
-import { artisanHolding$ } from "#ui/db/pay/artisan-work.ts";
 import { GarmentName, LinkedRow, OverdueBadge } from "#ui/features/workshop/lane-pieces.tsx";
-import { useStream } from "#ui/hooks/streams.ts";
+import type { ArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
 import { Block, Count } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayText } from "#ui/utils/brand-dates.ts";
 
-export function Holding({ desk, designerId }: { readonly desk: PayDesk; readonly designerId: string }) {
+export function Holding({ desk, held }: { readonly desk: PayDesk; readonly held: ArtisanRecord["holding"] }) {
   const t = useStrings();
-  const { brandId, storeId } = desk.context;
-  const held = useStream(artisanHolding$, { brandId, storeId, designerId, today: desk.today });
   const { shown, showMore } = usePages(held ?? []);
   const heading = (
     <>

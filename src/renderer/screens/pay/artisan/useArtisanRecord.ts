@@ -3,7 +3,7 @@ import { earnsPerGarment } from "#shared/business/pay/artisan-pay.ts";
 import { earnedBySpells } from "#shared/business/pay/corrections.ts";
 import { salaryTermsOf } from "#shared/business/pay/salary-accrual.ts";
 import { shiftBusinessDate } from "#shared/utils/business-date.ts";
-import { artisanById$, artisanSpells$ } from "#ui/db/pay/artisan-work.ts";
+import { artisanById$, artisanHolding$, artisanSpells$ } from "#ui/db/pay/artisan-work.ts";
 import { artisanCorrections$ } from "#ui/db/pay/corrections.ts";
 import { ledgerArrived$ } from "#ui/db/pay/ledger.ts";
 import { branchPayouts$ } from "#ui/db/pay/payouts.ts";
@@ -31,6 +31,7 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
   const showsMoney = can("designer_payment.record") && (isPerGarment || salaryTerms !== undefined);
 
   const subject = { brandId, storeId, designerId };
+  const holding = useStream(artisanHolding$, { ...subject, today: desk.today });
   const hasArrived = useStream(ledgerArrived$, { brandId, storeId });
   const work = useFreshStream(artisanSpells$, { ...subject, zone, range });
   // Read even for somebody who is on a wage now, so that the decisions on their earlier work do not show as undecided.
@@ -47,6 +48,8 @@ export function useArtisanRecord(desk: PayDesk, designerId: string) {
 
   return {
     artisan,
+    /** The garments that they have now. */
+    holding,
     isPerGarment,
     salaryTerms,
     showsMoney,

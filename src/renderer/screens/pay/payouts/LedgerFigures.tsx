@@ -1,5 +1,6 @@
 import { type PayoutLedger, unpaidByKind } from "#shared/business/pay/payout-ledger.ts";
 import { Caption } from "#ui/components/Caption.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { Figure, Figures } from "#ui/components/FilterBar.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Amount, Count, Problem, StillReceiving } from "#ui/screens/pay/pieces.tsx";
@@ -11,7 +12,13 @@ export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null
   const unpaid = ledger && unpaidByKind(ledger);
   return (
     <div className="flex flex-col gap-tight">
-      <div data-slot="figures" aria-live="polite" aria-busy={!ledger}>
+      {/* Invisible before there are any figures, which would move each other. */}
+      <div
+        data-slot="figures"
+        aria-live="polite"
+        aria-busy={!ledger}
+        className={cn(ledger === undefined && "invisible")}
+      >
         <Figures>
           <Figure label={t.payoutsEarnedTotal} value={<Amount money={ledger?.totalEarned} />} />
           {ledger && ledger.totalSalaryAccrued.amount !== 0 && (

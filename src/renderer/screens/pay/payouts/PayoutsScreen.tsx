@@ -3,7 +3,7 @@ import type { PayoutBalance, PayoutLedger } from "#shared/business/pay/payout-le
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { Below, Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { mayMarkLeaveOf } from "#ui/db/attendance/leave.ts";
 import { type PayoutInput, recordPayout, voidPayout } from "#ui/db/pay/pay-out.ts";
 import { useLeaveContext } from "#ui/features/attendance/contexts.ts";
@@ -84,14 +84,13 @@ const Tables = memo(function Tables({ desk, ledger, onOpen }: TablesProps) {
         mayMarkLeave={(person) => leaveContext !== undefined && mayMarkLeaveOf(brand, leaveContext, person)}
         onMarkLeave={onMarkLeave}
       />
-      {/* Read at once, but shown only with the balances, which would push it down under the pointer. */}
-      <div hidden={ledger === undefined}>
+      <Below isWaiting={ledger === undefined}>
         <PayoutHistory
           desk={desk}
           people={ledger ? [...ledger.balances.map(({ user }) => user), ...ledger.unreadable] : []}
           onVoid={can("designer_payment.void") ? onVoid : undefined}
         />
-      </div>
+      </Below>
     </>
   );
 });
