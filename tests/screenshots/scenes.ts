@@ -79,11 +79,12 @@ export function recordsIn(archive: Archive) {
   const storeId = archive.all("stores")[0]?.id;
   const orders = archive.all("orders").filter((order) => order.storeId === storeId);
   const garments = archive.all("order_details");
+  const owed = orders.filter(({ paymentStatus }) => paymentStatus === "partially_paid");
+  // At some hours none of them has such a garment.
   const orderWith = (status: OrderDetail["status"]) =>
-    orders.findLast(
-      ({ id, paymentStatus }) =>
-        paymentStatus === "partially_paid" && garments.some((one) => one.orderId === id && one.status === status),
-    ) ?? orders.at(-1);
+    owed.findLast(({ id }) => garments.some((one) => one.orderId === id && one.status === status)) ??
+    owed.at(-1) ??
+    orders.at(-1);
   const sale = orders.findLast(({ businessLine }) => businessLine === "retail");
   const pending = orderWith("pending");
   return {

@@ -107,7 +107,7 @@ function ChipFrame({ isOn, caption, chosen, children }: ChipFrameProps) {
           data-widest={chosen === undefined ? caption : `${caption} · 0`}
           className={cn(
             "ps-tight text-xs text-muted-foreground",
-            "after:invisible after:block after:h-0 after:font-title after:content-[attr(data-widest)]",
+            "after:invisible after:block after:h-0 after:overflow-hidden after:font-title after:content-[attr(data-widest)]",
             isOn && "font-title text-foreground",
           )}
         >

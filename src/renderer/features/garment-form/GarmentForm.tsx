@@ -73,7 +73,7 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
   }
 
   return (
-    <div className="relative grid min-h-0 flex-1 scroll-pt-screen scroll-pb-24 auto-rows-max grid-cols-1 gap-near overflow-y-auto bg-background p-field pb-24">
+    <div className="relative grid min-h-0 flex-1 scroll-pt-screen scroll-pb-24 auto-rows-max grid-cols-1 gap-near overflow-y-auto bg-background p-field pb-24 [scrollbar-gutter:stable]">
       {onDismissProfileNotices && (
         <ProfileNoticeSummary
           notices={profileNotices}
