@@ -18,6 +18,11 @@ const { devServerUrl, appData } = JSON.parse((!isPackaged && process.env["TILL_S
 if (appData) app.setPath("appData", appData);
 // By default a page's heap grows to four times its live size, which a backup or a restore fills with garbage.
 app.commandLine.appendSwitch("js-flags", "--heap-growing-percent=50");
+// Whoever can edit a shortcut could otherwise open the developer tools, which act under any role.
+if (isPackaged) {
+  app.commandLine.removeSwitch("remote-debugging-port");
+  app.commandLine.removeSwitch("remote-debugging-pipe");
+}
 
 // On Linux Electron cannot confirm that secrets are protected, so without a key file a developer could never pair.
 const needsKeyFile = !isPackaged && process.platform === "linux";
