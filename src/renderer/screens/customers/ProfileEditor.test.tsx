@@ -86,6 +86,23 @@ test("an old profile opens on today's form, says what differs, and is saved as i
   ]);
 });
 
+test("an answer that only an order must have can be taken off a profile", async () => {
+  const { saved } = await openEditor([
+    {
+      ...ROW,
+      fieldId: "cut",
+      inputType: "SELECT",
+      selectedOptions: [{ optionId: "shirt", label: "Shirt", quantity: 1 }],
+    },
+    ...CHEST,
+  ]);
+  await press(WORDS.orderClearRow);
+  await press(WORDS.profileSaveTitle);
+  await press(WORDS.profileSaveUpdate);
+  const [profile] = await saved();
+  expect(currentProfileValues(profile?.measurements)).toMatchObject([{ fieldId: "chest", numberValue: 90 }]);
+});
+
 test("renaming a profile records no measurement, even where today's form would change a value", async () => {
   const { saved } = await openEditor([{ ...ROW, fieldId: "hem", inputType: "NUMBER", numberValue: 30 }, ...CHEST]);
   await press(WORDS.profileSaveTitle);

@@ -44,7 +44,8 @@ interface ProfileEditorProps {
 /** The line's garment form, for measurements that are taken without an order. */
 export function ProfileEditor(props: ProfileEditorProps) {
   const t = useStrings();
-  const chain = useAttributeChain(props.businessLine);
+  const orderForm = useAttributeChain(props.businessLine);
+  const chain = useMemo(() => orderForm && withNothingRequired(orderForm), [orderForm]);
   const brand = useBrand();
   const [typed, setTyped] = useState<readonly GarmentEntry[]>();
   return (
@@ -66,6 +67,14 @@ export function ProfileEditor(props: ProfileEditorProps) {
     </Dialog>
   );
 }
+
+/** A profile may lack any answer, also one that every order must have. */
+const withNothingRequired = (chain: AttributeChain): AttributeChain => ({
+  ...chain,
+  fields: chain.fields.map(
+    ({ minSelections: _choices, textRequired: _text, numberRequired: _number, ...field }) => field,
+  ),
+});
 
 interface ProfileEditorFormProps extends ProfileEditorProps {
   readonly chain: AttributeChain;
