@@ -270,9 +270,10 @@ describe("the FBR block", () => {
     ]);
   });
 
+  const line = { key: "g1", name: "Suit", quantity: 1, ratePercent: 0, authority: "fbr", tax: rupees(0) } as const;
+  const worth = (amount: number) => ({ lines: [{ ...line, excl: rupees(amount), total: rupees(amount) }] });
+
   test("names the same invoice after a refund was voided, unless all of it was declared again", () => {
-    const line = { key: "g1", name: "Suit", quantity: 1, ratePercent: 0, authority: "fbr", tax: rupees(0) } as const;
-    const worth = (amount: number) => ({ lines: [{ ...line, excl: rupees(amount), total: rupees(amount) }] });
     const advance = record(worth(300));
     const undone = (amount: number, refUsin = "U1") => [
       record({ id: "U2", kind: "credit", refUsin, issuedAt: minute(5), ...worth(amount) }),
@@ -285,6 +286,18 @@ describe("the FBR block", () => {
     const final = record({ id: "U4", kind: "final", advanceUsins: ["U1"], issuedAt: minute(3), ...worth(700) });
     expect(blockOf(advance, final, ...undone(300))).toMatchObject({ usin: "U4", refs: ["U1"] });
     expect(blockOf(advance, final, ...undone(700, "U4"))?.usin).toBe("U4");
+  });
+
+  test("names an invoice that still counts, after several tills' declarations were corrected", () => {
+    const correcting = { paymentId: undefined, issuedAt: minute(9) };
+    const ofOtherTill = record({ id: "U2", paymentId: "b", issuedAt: minute(1), ...worth(200) });
+    const final = record({ id: "U3", kind: "final", advanceUsins: ["U1"], issuedAt: minute(3), ...worth(200) });
+    const takenBack = record({ id: "U3-R1", kind: "credit", refUsin: "U3", ...correcting, ...worth(200) });
+    expect(blockOf(record(worth(300)), ofOtherTill, final, takenBack)?.usin).toBe("U2");
+
+    const credit = record({ id: "U2", kind: "credit", refUsin: "U1", issuedAt: minute(5), ...worth(300) });
+    const again = record({ id: "U2-R1", refUsin: "U2", ...correcting, ...worth(300) });
+    expect(blockOf(record(worth(300)), credit, again)?.usin).toBe("U1");
   });
 
   test("is replaced by a note where all tax is provincial, unless the order was paid before the integration", () => {

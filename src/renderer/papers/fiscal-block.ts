@@ -1,4 +1,5 @@
 import type { PrintDocumentOf, ReceiptFiscal } from "#bridge/print-job.ts";
+import { standingLines } from "#shared/business/fiscal/declared-lines.ts";
 import {
   fbrNumberOf,
   fiscalRecordCovers,
@@ -62,7 +63,9 @@ function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly 
   const completed = new Set(records.flatMap(({ advanceUsins = [] }) => advanceUsins));
   const undone = records.flatMap(({ kind, refUsin }) => (kind !== "credit" && refUsin ? [refUsin] : []));
   const isOwnInvoice = (one: FiscalInvoice) => !one.refUsin || replacesInvoice(one, completed, records);
-  const record = newestOf(records.filter((one) => isDeclaration(one) && !completed.has(one.id) && isOwnInvoice(one)));
+  const invoices = records.filter((one) => isDeclaration(one) && !completed.has(one.id) && isOwnInvoice(one));
+  // Of two finals, or of a final and another till's invoice, one may have been taken back.
+  const record = newestOf(invoices.filter((one) => standingLines(one, records).length > 0)) ?? newestOf(invoices);
   if (!record) return undefined;
   const isFinal = record.kind === "final";
   const tier = isFinal ? INTEGRATED_TIER : payments.find(({ id }) => id === record.paymentId)?.fbrStanding?.tier;
@@ -94,7 +97,8 @@ function receiptFiscalFor(records: readonly FiscalInvoice[], payments: readonly 
 
 /**
  * After a voided refund the receipt names the same invoice as before, unless all of that was credited and declared again:
- * then the new one counts. A final stays, because it also stands for the advances.
+ * then the new one counts. A final stays, because it also stands for the advances. What a sync declared again belongs to no
+ * payment, and replaces nothing.
  */
 function replacesInvoice(
   again: FiscalInvoice,
@@ -104,6 +108,7 @@ function replacesInvoice(
   const credit = records.find(({ id }) => id === again.refUsin);
   const invoice = records.find(({ id }) => id === credit?.refUsin);
   return (
+    again.paymentId !== undefined &&
     invoice !== undefined &&
     invoice.kind !== "final" &&
     !completed.has(invoice.id) &&
