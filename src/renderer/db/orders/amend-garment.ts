@@ -278,16 +278,15 @@ export async function setGarmentCloth(
 }
 
 function refuseByStatus(garment: OrderDetail, intent: GarmentEdit["intent"]): void {
-  if (intent !== "sizing") {
-    if (canEditOrderDetail(garment)) return;
-    refuse("status", "not_pending", "Work has already started on this garment, so it can no longer be changed.");
-  }
   if (!canSizeOrderDetail(garment.status)) {
     refuse(
       "status",
       "left_the_shop",
-      "This garment has been handed over or cancelled, so its measurements can no longer be recorded.",
+      "This garment has been handed over or cancelled, so it can no longer be changed.",
     );
+  }
+  if (intent !== "sizing" && !canEditOrderDetail(garment)) {
+    refuse("status", "not_pending", "Work has already started on this garment, so it can no longer be changed.");
   }
 }
 

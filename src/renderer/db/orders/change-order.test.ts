@@ -190,6 +190,7 @@ describe("amending a garment", () => {
     ["with_designer", { intent: "sizing", pricingTier: "rush" }, "sizing_only"],
     ["with_designer", { intent: "sizing", entries: [] }, "sizing_only"],
     ["delivered", { intent: "sizing" }, "left_the_shop"],
+    ["delivered", {}, "left_the_shop"],
   ])("a garment that is %s, amended with %o, gives: %s", async (status, edit, expected) => {
     const { database, context, first, change } = await openOrder(undefined);
     await change(first, { status });
