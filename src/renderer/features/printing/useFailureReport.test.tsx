@@ -33,7 +33,6 @@ test("a failed print is shown on its screen, and as a toast once that has been l
 
   rerender(null);
   report(notPrinted("INTERNAL_ERROR", "Jammed."));
-  expect(toasts.mock.calls).toMatchObject([
-    [expect.any(String), { description: expect.stringContaining("Jammed."), duration: Infinity }],
-  ]);
+  report(notPrinted("INTERNAL_ERROR", "Jammed."));
+  expect(toast.getToasts()).toMatchObject([{ description: expect.stringContaining("Jammed."), duration: Infinity }]);
 });

@@ -34,6 +34,8 @@ export function useFailureReport() {
     if (isShown.current) setFailure(text);
     else {
       toast.error(t.printFailed, {
+        // Each order would add another of the same, until they cover the screen.
+        id: text,
         description: isolateForDisplay(text),
         duration: Infinity,
         // The text sends the person to the settings, whose place in the menu is under the toast.
