@@ -8,12 +8,14 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { createBrowserRouter, RouterProvider } from "react-router";
 import { App } from "#ui/App.tsx";
+import { ignoreStrayClicks } from "#ui/components/stray-clicks.ts";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
 import { TooltipProvider } from "#ui/components/TooltipProvider.tsx";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { AppDirection, LanguageProvider } from "#ui/strings/language.tsx";
 
+ignoreStrayClicks();
 const container = document.getElementById("root");
 if (!container) throw new Error("The page has no root element.");
 const router = createBrowserRouter([

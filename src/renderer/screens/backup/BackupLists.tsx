@@ -199,10 +199,7 @@ const DeleteButton = ({ label, disabled, onDelete }: DeleteButtonProps) => (
     aria-label={label}
     title={label}
     disabled={disabled}
-    // There is no confirmation, so the second click of a double click would hit the row that moves up.
-    onClick={({ detail }) => {
-      if (detail < 2) onDelete();
-    }}
+    onClick={() => onDelete()}
   >
     <Trash />
   </Button>
