@@ -4,7 +4,7 @@ import { proposeRefundSplit } from "#shared/business/payments/refund-split.ts";
 import { AppError } from "#shared/errors.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
-import { cancelGarment } from "#ui/db/orders/cancel.ts";
+import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
 import { handOverWithPayment } from "#ui/db/shelves/hand-over.ts";
 import { INTEGRATED, tender } from "#ui/db/testing/cash-desk.ts";
 import { COLLECTIONS, meet, openBranch, type Till } from "./branch.ts";
@@ -49,6 +49,9 @@ const ACTS = {
   async cancel(till, x) {
     const [id] = rotated(await readyAt(till), x);
     if (id) await cancelGarment(till.database, id, "Not wanted", till.context);
+  },
+  async cancelAll({ database, context }) {
+    await cancelOrder(database, "order", "Not wanted", context);
   },
   async meetAlone(till) {
     await meet([till]);
