@@ -77,6 +77,14 @@ test.each<[string, CollectionName, Fields, Fields, Fields | undefined, Fields]>(
     { paths: ["M0 0 L20 9 Z"], widthUnits: 20, heightUnits: 9 },
   ],
   [
+    "the time of the last amendment keeps the person who made it, though they had also made the one before",
+    "orders",
+    { amendedAt: LATE, amendedById: "ali" },
+    { amendedAt: EARLY, amendedById: "bita" },
+    { amendedById: "ali" },
+    { amendedAt: LATE, amendedById: "ali" },
+  ],
+  [
     "histories are joined, head office's entries first",
     "order_details",
     { trials: [{ id: 1 }, { id: 3 }] },

@@ -15,9 +15,13 @@ export const APPEND_ONLY_ARRAY_FIELDS: Policy = {
   fiscal_invoices: ["attempts"],
 };
 
+const AMENDED_BY = { amendedById: "amendedAt", amendedByName: "amendedAt" };
+
 /** Fields that fit only one value of another field, such as those computed from it. Both are taken from the same side. */
 export const COMPUTED_FIELDS: Readonly<Partial<Record<CollectionName, Readonly<Record<string, string>>>>> = {
   customers: { nameTokens: "name", phoneNormalized: "phone" },
+  orders: AMENDED_BY,
+  order_details: AMENDED_BY,
   // A strip in the box of another drawing would be cut off or leave gaps.
   tappe_tiles: { widthUnits: "paths", heightUnits: "paths", meta: "paths" },
 };

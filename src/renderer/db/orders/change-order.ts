@@ -45,7 +45,7 @@ export async function runOrderChange(
 }
 
 /**
- * Ends every change of what an order costs. It stamps the order also if only a garment was changed, so that a merge
+ * Ends every amendment and cancellation. It stamps the order also if only a garment of it was changed, so that a merge
  * notices when another till meanwhile gave a discount on the whole order.
  */
 export function* settleOrder(books: Books, orderId: string, context: Acting, followUp?: FollowUpWrites): Steps<void> {
