@@ -112,7 +112,7 @@ export function isContestedAmendment(
  * then cost far less than anybody agreed to.
  */
 const discountsWhatChanged = (master: Fields, fork: Fields, ancestor: Fields): boolean =>
-  isContested(master["amendedAt"], fork["amendedAt"], ancestor["amendedAt"]) &&
+  [master, fork].every(({ amendedAt }) => amendedAt !== ancestor["amendedAt"]) &&
   !sameJson(master["discount"], fork["discount"]);
 
 /** Whether one side advanced the garment's status while the other, unaware, cancelled or amended it. */
