@@ -18,7 +18,7 @@ export interface StreamListener {
   /** Called on every event, heartbeats included. */
   onContact(): void;
   onOpen(): void;
-  /** There was an answer, but no stream. */
+  /** Something answered or took the request, but gave no stream. */
   onRefusal(): void;
   onChange(event: ChangeStreamEvent): void;
 }
@@ -34,17 +34,18 @@ export async function listenToStream(
   controller: AbortController,
 ): Promise<void> {
   let cancelSilence = () => {};
-  const expectBytes = () => {
+  const expectBytes = (onSilence = () => {}) => {
     cancelSilence();
     cancelSilence = clock.after(STREAM_SILENCE_LIMIT_MS, () => {
       logger.warn("sync", "change stream went silent; reconnecting", { limitMs: STREAM_SILENCE_LIMIT_MS });
+      onSilence();
       controller.abort();
     });
   };
   try {
     const { origin, headers } = await resolveEndpoint();
     // The timer starts here, because a server may accept the connection and then send nothing.
-    expectBytes();
+    expectBytes(() => listener.onRefusal());
     const response = await netFetch(`${origin}/v1/sync/stream`, {
       headers: { ...headers, accept: STREAM_TYPE },
       signal: controller.signal,

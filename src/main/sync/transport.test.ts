@@ -45,6 +45,7 @@ async function startTill(answers: { stream?: Answer; request?: Answer }, options
 
 const textOf = ({ state, failureCode }: SyncStatus) => (failureCode ? `${state} ${failureCode}` : state);
 const openStream: Answer = (response) => response.writeHead(200).write(": hello\n\n");
+const HOLD_BACK: Answer = () => {};
 const json =
   (body: unknown, status = 200): Answer =>
   (response) =>
@@ -124,22 +125,29 @@ test("a terminal that has not started sends nothing but the probe", async () => 
   expect(till.server.asked).toEqual([PROBE]);
 });
 
-test.each<[string, Answer]>([
-  ["accepts the connection and never answers", () => {}],
-  ["opens the stream and never says a word", (response) => response.writeHead(200).flushHeaders()],
-  ["refuses and never ends its reason", (response) => response.writeHead(403).write("{")],
-])("a server that %s is disconnected after 45 seconds, and requests still work meanwhile", async (_, stream) => {
-  const till = await startTill({ stream });
-  till.startSync();
-  await eventually(() => expect(till.streams()).toBe(1));
-  await till.syncPull(PULL);
-  expect(till.streams()).toBe(1);
-  till.clock.pass(45_000);
-  await till.clock.untilAwaited(1000);
-  till.clock.pass(1000);
-  await eventually(() => expect(till.streams()).toBe(2));
-  expect(till.statuses).toContain("offline NETWORK_UNAVAILABLE");
-});
+test.each<[string, Answer, string]>([
+  ["accepts the connection and never answers", HOLD_BACK, "connecting"],
+  [
+    "opens the stream and never says a word",
+    (response) => response.writeHead(200).flushHeaders(),
+    "offline NETWORK_UNAVAILABLE",
+  ],
+  ["refuses and never ends its reason", (response) => response.writeHead(403).write("{"), "connecting"],
+])(
+  "a server that %s is disconnected after 45 seconds, and requests still work meanwhile",
+  async (_, stream, status) => {
+    const till = await startTill({ stream });
+    till.startSync();
+    await eventually(() => expect(till.streams()).toBe(1));
+    await till.syncPull(PULL);
+    expect(till.streams()).toBe(1);
+    till.clock.pass(45_000);
+    await till.clock.untilAwaited(1000);
+    expect(till.statuses.at(-1)).toBe(status);
+    till.clock.pass(1000);
+    await eventually(() => expect(till.streams()).toBe(2));
+  },
+);
 
 test("a slow stream stays open: part of an event resets the timeout like a heartbeat", async () => {
   let drip = () => {};
@@ -232,24 +240,33 @@ test.each([
 test.each([
   ["answers 502 to the stream", (response) => response.writeHead(502).end("<h1>Bad gateway</h1>")],
   ["has a page of its own for it", (response) => response.writeHead(200, { "content-type": "text/html" }).end("No.")],
+  ["holds the stream back for ever", HOLD_BACK],
 ] satisfies [string, Answer][])(
   "a proxy that %s lets requests through, as long as head office is there",
   async (_, stream) => {
     let isThere = true;
     const till = await startTill({
       stream,
-      request: (response, request) => (isThere ? json({ documents: [], checkpoint: null }) : stream)(response, request),
+      request: (response, request) =>
+        isThere ? json({ documents: [], checkpoint: null })(response, request) : response.destroy(),
     });
+    const untilReconnect = async (ms: number) => {
+      if (stream === HOLD_BACK) {
+        await till.clock.untilAwaited(45_000);
+        till.clock.pass(45_000);
+      }
+      await till.clock.untilAwaited(ms);
+    };
     till.startSync();
-    await till.clock.untilAwaited(1000);
+    await untilReconnect(1000);
     await till.syncPull(PULL);
     till.clock.pass(1000);
-    await till.clock.untilAwaited(2000);
+    await untilReconnect(2000);
     expect(till.statuses).toEqual(["connecting"]);
 
     isThere = false;
     till.clock.pass(2000);
-    await till.clock.untilAwaited(4000);
+    await untilReconnect(4000);
     expect(till.statuses).toEqual(["connecting", "offline NETWORK_UNAVAILABLE"]);
   },
 );

@@ -116,8 +116,8 @@ export function createSyncTransport(options: TransportOptions) {
     }
     const { code, message, params } = failure;
     refusal = failure.retryability === "permanent" ? failure : null;
-    // Some proxies refuse only streams. While the status is "connecting", requests are sent all the same.
-    const isOnlyStream = isRefused && !refusal && (await answersRequests());
+    // Some proxies refuse only streams, or hold them back. While the status is "connecting", requests are sent all the same.
+    const isOnlyStream = isRefused && !refusal && (await answersRequests(mine));
     if (run !== mine) return;
     if (isOnlyStream) status.set("connecting");
     else status.set("offline", code);
@@ -226,11 +226,16 @@ export function createSyncTransport(options: TransportOptions) {
   const pullOne = () =>
     authorizedFetch(`/v1/sync/pull?${queryOf({ collection: PROBE_COLLECTION, limit: "1" })}`, GET, "documents");
 
-  const answersRequests = (): Promise<boolean> =>
-    pullOne().then(
+  /** For after a stream that was refused. */
+  async function answersRequests(mine: Run): Promise<boolean> {
+    const isAnswered = await pullOne().then(
       () => true,
       () => false,
     );
+    // No stream is open that a lost request could have broken, so the next one waits its time.
+    mine.reopenAtOnce = false;
+    return isAnswered;
+  }
 
   /** Sent even while offline: it lets the user test the connection, and reopens the stream early if it succeeds. */
   async function syncProbe(): Promise<ProbeAnswer> {
