@@ -35,8 +35,7 @@ export interface TileCard {
 export function tileCard(tile: EngineTile, thumb: HTMLCanvasElement, { pick, library }: CardActions): TileCard {
   const motif = isMotif(tile);
   const title = tileName(tile);
-  // A code is read first, in whatever language the name after it is.
-  const name = h("span", { class: "tile-name", title, dir: tile.code ? undefined : "auto" }, title);
+  const name = h("span", { class: "tile-name", title }, ...captionParts(title));
   const usage = h("span", { class: "tile-usage" });
   const actions = library && isUserTile(tile) ? uploadButtons(tile, name, library) : undefined;
   const element: HTMLElement = h(
@@ -79,6 +78,12 @@ export function tileCard(tile: EngineTile, thumb: HTMLCanvasElement, { pick, lib
 
   return { element, mark };
 }
+
+const SEPARATOR = " · ";
+
+/** A long caption loses its end. In one run of text, a Latin name in a Persian caption would lose its beginning. */
+const captionParts = (caption: string) =>
+  caption.split(SEPARATOR).flatMap((part, place) => [place > 0 && SEPARATOR, h("span", { dir: "auto" }, part)]);
 
 function uploadButtons(tile: EngineTile, name: HTMLElement, library: UploadActions): HTMLElement {
   const button = (sign: string, key: string, onclick: () => unknown) =>
