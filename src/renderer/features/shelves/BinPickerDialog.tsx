@@ -26,6 +26,7 @@ import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { garmentStateLabel } from "#ui/strings/statuses.ts";
+import { summariseGarment } from "#ui/utils/garment-description.ts";
 
 interface BinPickerDialogProps extends BinPickerInputs {
   readonly brand: Brand | undefined;
@@ -166,6 +167,7 @@ function Plan({ model, brand }: ModelProps & Pick<BinPickerDialogProps, "brand">
               {garmentStateLabel(row.garment, t)}
               {preview && " · "}
               {preview && <Earning preview={preview} />}
+              <bdi className="block truncate text-xs text-muted-foreground">{summariseGarment(row.garment)}</bdi>
             </span>
             {isWritten && <Check className="size-4 text-success" />}
             <Latin className="font-mono font-title">{cell?.label ?? "…"}</Latin>

@@ -2,6 +2,7 @@ import CircleCheck from "lucide-react/icons/circle-check";
 import Info from "lucide-react/icons/info";
 import OctagonX from "lucide-react/icons/octagon-x";
 import type { ReactNode } from "react";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -9,12 +10,16 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Screen, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { ledgerNeedsUpdate$ } from "#ui/db/pay/ledger.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** Shown for a figure that cannot be computed. */
 export const DASH = "—";
+
+export const garmentNumberOf = (subject: GarmentWithOrder | null | undefined): string =>
+  subject ? formatGarmentNumber(subject) : DASH;
 
 export const Amount = ({ money }: { readonly money: Money | undefined }) =>
   money ? <MoneyText money={money} /> : DASH;

@@ -12,8 +12,10 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { newClientId } from "#ui/db/ids.ts";
 import type { PayCorrectionInput } from "#ui/db/pay/correct-pay.ts";
+import { GarmentText } from "#ui/features/order-actions/order-pieces.tsx";
 import { type ArtisanWrites, type CorrectionTarget, decisionReason } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
 import { AmountDialog, CancelDialog, ReasonBox, type WritingDialog } from "#ui/screens/pay/dialog-frames.tsx";
+import { garmentNumberOf } from "#ui/screens/pay/pieces.tsx";
 import { VoidPayoutDialog } from "#ui/screens/pay/VoidPayoutDialog.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -47,12 +49,7 @@ interface CorrectPayDialogProps extends WritingDialog<PayCorrectionInput> {
   readonly worthNow: Money;
 }
 
-function CorrectPayDialog({
-  target: { spell, garmentNumber, redo },
-  worthNow,
-  onConfirm,
-  ...dialog
-}: CorrectPayDialogProps) {
+function CorrectPayDialog({ target: { spell, subject, redo }, worthNow, onConfirm, ...dialog }: CorrectPayDialogProps) {
   const t = useStrings();
   const { currencyCode } = worthNow;
   const [clientDesignerPayCorrectionId] = useState(newClientId);
@@ -77,13 +74,18 @@ function CorrectPayDialog({
   return (
     <AmountDialog
       {...dialog}
-      title={fillNodes(t.designCorrectTitle, { ticket: <Latin className="font-mono">{garmentNumber}</Latin> })}
+      title={fillNodes(t.designCorrectTitle, {
+        ticket: <Latin className="font-mono">{garmentNumberOf(subject)}</Latin>,
+      })}
       description={t.designCorrectBody}
       action={t.designCorrectConfirm}
       isBlocked={asked <= 0 || isTooMuch || !hasVisibleText(reason)}
       onConfirm={() => onConfirm(input)}
     >
-      <p>{fillNodes(t.designCorrectWorthNow, worth)}</p>
+      <div>
+        {subject && <GarmentText garment={subject.garment} />}
+        <p>{fillNodes(t.designCorrectWorthNow, worth)}</p>
+      </div>
       <div className="self-start">
         <Segmented
           label={t.designCorrectType}

@@ -1,4 +1,3 @@
-import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import { isLiveCorrection, mayCorrectStep, movesPay } from "#shared/business/pay/corrections.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { DesignerPayCorrection } from "#shared/collections/designer-pay-correction/designer-pay-correction.schema.ts";
@@ -18,7 +17,7 @@ import { RedoStatus } from "#ui/screens/pay/artisan/RedoStatus.tsx";
 import type { ArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
 import type { ArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
 import { PayTable, usePages } from "#ui/screens/pay/PayTable.tsx";
-import { DASH } from "#ui/screens/pay/pieces.tsx";
+import { DASH, garmentNumberOf } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { designerOutcomeLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -79,7 +78,7 @@ interface SpellRowProps extends SpellTableContext {
 
 function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes }: SpellRowProps) {
   const t = useStrings();
-  const garmentNumber = subject ? formatGarmentNumber(subject) : DASH;
+  const garmentNumber = garmentNumberOf(subject);
   const corrections = record.correctionsOf(spell.id);
   const notes = spell.notes?.trim();
 
@@ -111,7 +110,7 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
             corrections={corrections}
             mayCorrect={record.mayCorrect}
             saving={writes.dialogProps.saving}
-            onDeduct={() => writes.open({ kind: "correct", target: { spell, garmentNumber, redo } })}
+            onDeduct={() => writes.open({ kind: "correct", target: { spell, subject, redo } })}
             onKeep={() => void writes.confirmKeep(spell, redo)}
           />
         ))}
@@ -138,7 +137,7 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
                 variant="outline"
                 size="xs"
                 aria-label={`${t.designCorrectPay} ${garmentNumber}`}
-                onClick={() => writes.open({ kind: "correct", target: { spell, garmentNumber } })}
+                onClick={() => writes.open({ kind: "correct", target: { spell, subject } })}
               >
                 {t.designCorrectPay}
               </Button>

@@ -8,6 +8,7 @@ import type { Acting } from "#ui/db/acting.ts";
 import { newClientId } from "#ui/db/ids.ts";
 import { cancelPayCorrection, type PayCorrectionInput, recordPayCorrection } from "#ui/db/pay/correct-pay.ts";
 import { voidPayout } from "#ui/db/pay/pay-out.ts";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { redoReasonText } from "#ui/features/workshop/redo-reason.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -16,7 +17,8 @@ import type { Strings } from "#ui/strings/string-table.ts";
 
 export interface CorrectionTarget {
   readonly spell: DesignerAssignment;
-  readonly garmentNumber: string;
+  /** Missing while its order has not arrived. */
+  readonly subject: GarmentWithOrder | null | undefined;
   /** Set when the correction decides the pay for a step that this other spell fixed or repeated. */
   readonly redo?: DesignerAssignment;
 }

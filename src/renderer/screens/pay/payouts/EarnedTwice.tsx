@@ -1,5 +1,4 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -8,8 +7,12 @@ import { spellSubjects$ } from "#ui/db/pay/artisan-work.ts";
 import { earnedTwice$ } from "#ui/db/pay/earned-twice.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { ArtisanDialogs } from "#ui/screens/pay/artisan/ArtisanDialogs.tsx";
-import { type ArtisanWrites, useArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
-import { Amount, DASH, DoneRegion, Problem } from "#ui/screens/pay/pieces.tsx";
+import {
+  type ArtisanWrites,
+  type CorrectionTarget,
+  useArtisanWrites,
+} from "#ui/screens/pay/artisan/useArtisanWrites.ts";
+import { Amount, DoneRegion, garmentNumberOf, Problem } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -26,10 +29,6 @@ export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
   const subjects = useStream(spellSubjects$, garmentIds.length > 0 && { brandId, storeId, garmentIds });
   if (!found) return null;
 
-  function garmentNumberOf({ orderDetailId }: DesignerAssignment): string {
-    const subject = subjects?.get(orderDetailId);
-    return subject ? formatGarmentNumber(subject) : DASH;
-  }
   const { error } = writes.dialogProps;
   return (
     <>
@@ -46,7 +45,7 @@ export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
                     key={spell.id}
                     {...{ spell, desk, writes }}
                     twin={spells.find((other) => other !== spell)}
-                    garmentNumber={garmentNumberOf(spell)}
+                    subject={subjects?.get(spell.orderDetailId)}
                   />
                 ))}
               </ul>
@@ -64,12 +63,12 @@ export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
 interface SpellLineProps {
   readonly spell: DesignerAssignment;
   readonly twin: DesignerAssignment | undefined;
-  readonly garmentNumber: string;
+  readonly subject: CorrectionTarget["subject"];
   readonly desk: PayDesk;
   readonly writes: ArtisanWrites;
 }
 
-function SpellLine({ spell, twin, garmentNumber, desk: { brand, zone }, writes }: SpellLineProps) {
+function SpellLine({ spell, twin, subject, desk: { brand, zone }, writes }: SpellLineProps) {
   const t = useStrings();
   const mayCorrect = useSession().can("designer_pay.correct");
   const name = spell.designerName;
@@ -77,16 +76,13 @@ function SpellLine({ spell, twin, garmentNumber, desk: { brand, zone }, writes }
   return (
     <li className="flex flex-wrap items-center gap-near">
       <span className="flex-1">
-        <Latin className="font-mono">{garmentNumber}</Latin> · <bdi>{name}</bdi> ·{" "}
+        <Latin className="font-mono">{garmentNumberOf(subject)}</Latin> · <bdi>{name}</bdi> ·{" "}
         <Latin>{dayIn(brand, zone, spell.endedAt ?? spell.assignedAt)}</Latin> ·{" "}
         <Amount money={spell.commissionAmount} />
       </span>
       {mayCorrect && twin && (
         <>
-          <Button
-            {...button}
-            onClick={() => writes.open({ kind: "correct", target: { spell, garmentNumber, redo: twin } })}
-          >
+          <Button {...button} onClick={() => writes.open({ kind: "correct", target: { spell, subject, redo: twin } })}>
             {fill(t.faultActionDeduct, { name })}
           </Button>
           <Button {...button} onClick={() => void writes.confirmKeep(spell, twin)}>
