@@ -68,7 +68,7 @@ function confirmationScenes(records: Records): Scene[] {
   return [
     at("void-payment", pathTo(ROUTES.orderSummary, records), click("paymentVoidAction")),
     at("customer-retire", customer, click("retireCustomer")),
-    at("customer-consent", customer, click("crmConsentAgree")),
+    at("customer-consent", pathTo(ROUTES.customerRecord, { customerId: records.unaskedId }), click("crmConsentAgree")),
     at("profile-edit", customer, click("profileEdit")),
     at("profile-history", customer, ({ page, t }) => clickFirst(page.getByText(t.profileHistory))),
     andThen("profile-void", click("profileVoid")),

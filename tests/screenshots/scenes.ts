@@ -94,6 +94,8 @@ export function recordsIn(archive: Archive) {
     saleId: sale?.id ?? "none",
     saleTicket: sale ? formatOrderNumber(sale) : "1",
     customerId: archive.all("customer_profiles").at(-1)?.customerId ?? "none",
+    /** Never asked whether they want offers. */
+    unaskedId: archive.all("customers").find(({ marketingConsent }) => !marketingConsent)?.id ?? "none",
     phone: archive.all("customers")[0]?.phone ?? "",
     designerId:
       archive.all("designer_assignments").findLast((spell) => spell.commissionAmount)?.designerId ??
