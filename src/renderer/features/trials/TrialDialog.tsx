@@ -215,9 +215,14 @@ function Artisans({ model: { artisans, garment, artisanId, setArtisanId, nextDat
       value={artisanId ?? ""}
       onValueChange={(id) => setArtisanId(id as string)}
     >
-      {tailors.length > 0 && <FieldGroup label={t.trialKarigars}>{cardsOf(tailors)}</FieldGroup>}
+      {/* The two are one question, so it is marked as required once. */}
+      {tailors.length > 0 && (
+        <FieldGroup label={t.trialKarigars} required>
+          {cardsOf(tailors)}
+        </FieldGroup>
+      )}
       {cutters.length > 0 && (
-        <FieldGroup label={t.trialMaster}>
+        <FieldGroup label={t.trialMaster} required={tailors.length === 0}>
           {cardsOf(cutters)}
           <p className="text-xs text-muted-foreground">{nextDate ? t.trialMasterNoteAgain : t.trialMasterNote}</p>
         </FieldGroup>

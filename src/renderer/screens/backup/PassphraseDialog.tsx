@@ -57,7 +57,7 @@ export function PassphraseDialog({ title, onSave, onClose }: PassphraseDialogPro
         </DialogHeader>
         <DangerAlert>{t.passphraseWarning}</DangerAlert>
         <div className="grid grid-cols-[1fr_auto] items-end gap-x-near gap-y-field">
-          <Field label={t.passphraseNew}>
+          <Field label={t.passphraseNew} required>
             <Input {...box} autoFocus value={passphrase} onValueChange={setPassphrase} />
           </Field>
           <Button
@@ -69,7 +69,7 @@ export function PassphraseDialog({ title, onSave, onClose }: PassphraseDialogPro
           >
             {isRevealed ? <EyeOff /> : <Eye />}
           </Button>
-          <Field label={t.passphraseRepeat}>
+          <Field label={t.passphraseRepeat} required>
             <Input {...box} value={repetition} onValueChange={setRepetition} />
           </Field>
         </div>

@@ -79,7 +79,7 @@ function PassphraseStep({ passphrase, setPassphrase, inspection, inspect, isWork
   }
   return (
     <form className="grid gap-field" onSubmit={submit}>
-      <Field label={t.restorePassphrase}>
+      <Field label={t.restorePassphrase} required>
         <Input
           ref={box}
           type="password"
@@ -141,7 +141,7 @@ function CodeStep({ typedCode, setTypedCode, deviceCode, isWorking }: Restore) {
   return (
     <>
       {unsent > 0 && <DangerAlert>{fill(t.restoreUnsent, { n: formatNumber(unsent) })}</DangerAlert>}
-      <Field label={t.restoreTypeCode}>
+      <Field label={t.restoreTypeCode} required>
         <Input
           dir="ltr"
           autoComplete="off"

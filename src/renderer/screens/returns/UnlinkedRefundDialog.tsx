@@ -107,7 +107,7 @@ function CodeField({ model: { scan, setCode } }: { readonly model: Model }) {
     if (scan.failure) box.current?.select();
   }, [scan]);
   return (
-    <Field label={t.urScanLabel} error={scan.failure} reserveError>
+    <Field label={t.urScanLabel} required error={scan.failure} reserveError>
       <ScanBox ref={box} aria-invalid={scan.failure !== undefined} value={scan.code} onValueChange={setCode} />
     </Field>
   );

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useId, useState } from "react";
+import { type FormEvent, type ReactNode, useState } from "react";
 import { MAX_TAPPE_NAME_LENGTH } from "#shared/constants/patterns.ts";
 import { Button } from "#ui/components/Button.tsx";
 import {
@@ -7,11 +7,10 @@ import {
   DialogDescription,
   DialogFooter,
   DialogHeader,
-  DialogMessage,
   DialogTitle,
 } from "#ui/components/Dialog.tsx";
+import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
-import { Label } from "#ui/components/Label.tsx";
 import type { TappeWriteCode } from "#ui/db/tappe/write-result.ts";
 import { tappeWriteErrorText } from "#ui/features/tappe/write-error-text.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -38,7 +37,6 @@ export function DesignNameDialog(props: DesignNameDialogProps) {
     create: t.customiseCreate,
     creating: t.customiseCreating,
   };
-  const boxId = useId();
   const [name, setName] = useState(initialName.slice(0, MAX_TAPPE_NAME_LENGTH));
   const [isBusy, setBusy] = useState(false);
   const [refusal, setRefusal] = useState<TappeWriteCode>();
@@ -65,10 +63,8 @@ export function DesignNameDialog(props: DesignNameDialogProps) {
           </DialogDescription>
         </DialogHeader>
         <form className="grid gap-group" onSubmit={(event) => void submit(event)}>
-          <div className="grid gap-tight">
-            <Label htmlFor={boxId}>{labels.name}</Label>
+          <Field label={labels.name} required error={refusal && tappeWriteErrorText(t, refusal)} reserveError>
             <Input
-              id={boxId}
               value={name}
               maxLength={MAX_TAPPE_NAME_LENGTH}
               dir={name ? "auto" : undefined}
@@ -77,10 +73,7 @@ export function DesignNameDialog(props: DesignNameDialogProps) {
               onFocus={(event) => event.currentTarget.select()}
               onChange={(event) => setName(event.currentTarget.value)}
             />
-            <DialogMessage className="px-0 text-destructive">
-              {refusal && tappeWriteErrorText(t, refusal)}
-            </DialogMessage>
-          </div>
+          </Field>
           {children}
           <DialogFooter>
             <Button variant="outline" disabled={isBusy} onClick={onClose}>

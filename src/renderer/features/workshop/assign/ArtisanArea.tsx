@@ -22,7 +22,7 @@ interface Props {
 export function ArtisanArea({ model }: Props) {
   const t = useStrings();
   return (
-    <Panel heading={t[WORDING[model.offer.kind].choose]}>
+    <Panel required heading={t[WORDING[model.offer.kind].choose]}>
       <Candidates model={model} />
     </Panel>
   );

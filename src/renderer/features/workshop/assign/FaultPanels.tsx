@@ -28,7 +28,7 @@ interface FormProps {
 export function RedoReasonFields({ makerName, form, onChange, disabled }: FormProps & { readonly makerName: string }) {
   const t = useStrings();
   return (
-    <Panel heading={t.faultWhyHeading}>
+    <Panel required heading={t.faultWhyHeading}>
       <RadioGroup
         aria-label={t.faultWhyHeading}
         className="gap-tight"
@@ -118,7 +118,11 @@ function Deduction({ step, currencyCode, form, onChange, disabled }: PayProps) {
   const label = fill(t.faultDeductAmount, { currency: SUPPORTED_CURRENCIES[currencyCode].symbol });
   return (
     <>
-      <Field label={label} error={isTooHigh ? fill(t.faultTooHigh, { name, amount: formatMoney(worth) }) : undefined}>
+      <Field
+        label={label}
+        required
+        error={isTooHigh ? fill(t.faultTooHigh, { name, amount: formatMoney(worth) }) : undefined}
+      >
         <MoneyInput
           label={label}
           currencyCode={currencyCode}

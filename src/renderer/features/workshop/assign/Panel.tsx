@@ -1,14 +1,17 @@
 import { type ReactNode, useId } from "react";
 import { cn } from "#ui/components/cn.ts";
+import { RequiredMark } from "#ui/components/Field.tsx";
 
 interface PanelProps {
   readonly heading: string;
+  /** It asks for a choice that the dialog cannot do without. */
+  readonly required?: boolean;
   readonly isBoxed?: boolean;
   readonly children: ReactNode;
 }
 
 /** One headed section of the dialog. */
-export function Panel({ heading, isBoxed = false, children }: PanelProps) {
+export function Panel({ heading, required = false, isBoxed = false, children }: PanelProps) {
   const id = useId();
   return (
     <section
@@ -17,6 +20,7 @@ export function Panel({ heading, isBoxed = false, children }: PanelProps) {
     >
       <h3 id={id} className="font-title">
         {heading}
+        {required && <RequiredMark />}
       </h3>
       {children}
     </section>
