@@ -59,7 +59,7 @@ interface GarmentNameProps extends GarmentWithOrder {
 export function GarmentName({ garment, order, due, children }: GarmentNameProps) {
   const number = <OrderNumber order={order} garment={garment} />;
   return (
-    <>
+    <div className="min-w-48 @max-4xl:min-w-28">
       <div className="flex items-center gap-x-near @max-4xl:flex-wrap">
         {useSession().can("order.view") ? (
           <Link to={ticketHref(order.id)} className={ROW_LINK}>
@@ -70,11 +70,12 @@ export function GarmentName({ garment, order, due, children }: GarmentNameProps)
         )}
         {children}
       </div>
-      <p className="flex max-w-48 gap-x-near text-xs text-muted-foreground @max-4xl:max-w-28 @max-4xl:flex-wrap">
+      {/* Takes the room that its column has, and never asks for more. */}
+      <p className="flex w-0 min-w-full gap-x-near text-xs text-muted-foreground @max-4xl:flex-wrap">
         {due}
         <bdi className="truncate">{summariseGarment(garment)}</bdi>
       </p>
-    </>
+    </div>
   );
 }
 
