@@ -1,5 +1,6 @@
 import { changed } from "#dev/head-office/devices.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { CLOCK_PATH, pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { backupDesk } from "../backup-desk.ts";
@@ -246,9 +247,9 @@ async function chooseProfile(cashier: Cashier): Promise<void> {
 async function openOverpricedOrder(cashier: Cashier): Promise<void> {
   const { archive } = cashier.till.office;
   const storeId = archive.all("stores")[0]?.id;
-  const garment = archive.all("order_details").find((one) => one.storeId === storeId && one.status === "pending");
+  const garment = archive.all("order_details").find((one) => one.storeId === storeId && isInShop(one.status));
   const order = garment && archive.get("orders", garment.orderId);
-  if (!garment || !order) throw new Error("The sample shop has no garment that waits.");
+  if (!garment || !order) throw new Error("The sample shop has no garment in the shop.");
   const unitAmount = { ...garment.unitAmount, amount: MAX_MONEY_AMOUNT };
   archive.commit([["order_details", changed(garment, { unitAmount, quantity: 2 })]]);
   await cashier.openOrder(formatOrderNumber(order));

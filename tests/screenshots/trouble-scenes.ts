@@ -2,6 +2,7 @@ import { rmSync } from "node:fs";
 import type { UpdateStatus } from "#bridge/contract.ts";
 import { changed } from "#dev/head-office/devices.ts";
 import { EVENT, type ToPage } from "#main/shell/chromium/wire.ts";
+import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import { HOUR_MS } from "#shared/constants/durations.ts";
 import { todayBusinessDate } from "#shared/utils/business-date.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
@@ -81,7 +82,7 @@ async function leaveInvoicesUnaccepted(cashier: Cashier): Promise<void> {
 async function cancelOrderOnly(cashier: Cashier): Promise<void> {
   const { archive } = cashier.till.office;
   const { storeId = "" } = await cashier.till.invoke("terminal:get-info");
-  const garments = archive.all("order_details").filter(({ status }) => status === "pending");
+  const garments = archive.all("order_details").filter(({ status }) => isInShop(status));
   for (const garment of [...garments.slice(0, 1), ...garments.slice(-1)]) {
     const order = archive.get("orders", garment.orderId);
     if (!order) continue;
