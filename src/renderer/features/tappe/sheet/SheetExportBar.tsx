@@ -56,7 +56,7 @@ export function SheetExportBar({ sheet, paper }: SheetExportBarProps) {
     });
 
   return (
-    <div aria-busy={isSaving} className="@container flex flex-wrap items-center gap-near">
+    <div aria-busy={isSaving} className="@container flex flex-wrap items-center justify-end gap-near">
       <span role="status" className="text-xs text-muted-foreground @max-sm:w-full">
         {isSaving ? t.tappeExporting : t.tappeExportLead}
       </span>
