@@ -86,7 +86,7 @@ export function ReturnOrExchangeButton({ orderId }: { readonly orderId: string }
       >
         <Undo2 className="mirrored" />
         {t.retAction}
-        <Kbd>{SHORTCUTS.returns.label}</Kbd>
+        <Kbd className="max-xl:hidden">{SHORTCUTS.returns.label}</Kbd>
       </Button>
     </>
   );
