@@ -59,7 +59,7 @@ interface GarmentNameProps extends GarmentWithOrder {
 export function GarmentName({ garment, order, due, children }: GarmentNameProps) {
   const number = <OrderNumber order={order} garment={garment} />;
   return (
-    <div className="min-w-48 @max-4xl:min-w-28">
+    <div className="min-w-40 @max-4xl:min-w-28">
       <div className="flex items-center gap-x-near @max-4xl:flex-wrap">
         {useSession().can("order.view") ? (
           <Link to={ticketHref(order.id)} className={ROW_LINK}>

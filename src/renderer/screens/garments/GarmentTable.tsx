@@ -54,7 +54,7 @@ interface GarmentTableProps extends Shared {
 // By the width of the table, not of the window: the navigation beside it can be open or closed.
 const WIDE_ONLY = "@max-[88rem]:hidden";
 const NARROW_ONLY = "@min-[88rem]:hidden";
-const LARGE_ONLY = "@max-[62rem]:hidden";
+const LARGE_ONLY = "@max-[66rem]:hidden";
 
 const idOf = ({ id }: GarmentListRow) => id;
 
@@ -127,15 +127,15 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
           />
         </TableCell>
       )}
-      <TableCell>
-        <GarmentName garment={garment} order={order} due={<span className="@min-[62rem]:hidden">{dueDay}</span>}>
+      <TableCell className="@max-[88rem]:w-1/2">
+        <GarmentName garment={garment} order={order} due={<span className="@min-[66rem]:hidden">{dueDay}</span>}>
           {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
           {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
         </GarmentName>
         {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
-      <TableCell className="w-full max-w-0 min-w-28 @min-[88rem]:w-1/2 *:truncate">
+      <TableCell className="w-1/2 max-w-0 min-w-28 *:truncate">
         <p>
           <bdi>{order.customerName}</bdi>
         </p>
