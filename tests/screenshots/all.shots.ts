@@ -74,6 +74,8 @@ test.concurrent.for(RARE)("rare, %s", async (languageCode, { expect, onTestFinis
   const till = await startTill({ country: "PK" });
   onTestFinished(() => till.stop());
   const cashier = await signInReading(till, "store_manager", languageCode, 0);
+  // Some sample shops have no garment that waits.
+  for (const line of ["mens", "womens"] as const) await cashier.takeOrder(line);
   const shots = new ShotCollection(till, `rare-${languageCode}`);
   await shots.addAll(rareScenes(), cashier);
   shots.save();

@@ -159,7 +159,6 @@ function backupScenes(): Scene[] {
       ),
     ),
     at("snapshot-failed", path, failSnapshotRestore),
-    andThen("snapshot-failure-dismissed", click("dismiss")),
   ];
 }
 
@@ -196,10 +195,11 @@ async function writeBackup({ till }: Cashier, change: Partial<BackupManifest>): 
 }
 
 /** As if the snapshot had been damaged between the request and the restart. */
-async function failSnapshotRestore({ till, language }: Cashier): Promise<void> {
-  const desk = backupDesk(till, language);
+async function failSnapshotRestore(cashier: Cashier): Promise<void> {
+  const { till, language } = cashier;
   await till.quit();
-  desk.changeSettings({ pendingSnapshotRestore: "20200101-000000" });
+  backupDesk(till, language).changeSettings({ pendingSnapshotRestore: "20200101-000000" });
   await till.start();
-  await desk.openScreen();
+  await cashier.waitForShell();
+  await till.page.locator("[data-sonner-toast]").waitFor();
 }
