@@ -1,3 +1,4 @@
+import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
@@ -98,8 +99,14 @@ test.each<Omit<Story, "received">>([
 
 const discount = ({ database, context }: Till, amount: number) =>
   amendOrderHeader(database, "order", { discount: amount }, context);
-const cancel = ({ database, context }: Till, garmentId: string) =>
-  cancelGarment(database, garmentId, "Not wanted", context);
+async function cancel({ database, context }: Till, target: "order" | "a"): Promise<void> {
+  const reason = "Not wanted";
+  await (target === "order"
+    ? cancelOrder(database, target, reason, context)
+    : cancelGarment(database, target, reason, context));
+  // No two people act in the same millisecond.
+  await pause(2);
+}
 
 test.each<Omit<Story, "received"> & { readonly isListed: boolean }>([
   {
@@ -109,11 +116,7 @@ test.each<Omit<Story, "received"> & { readonly isListed: boolean }>([
   },
   {
     story: "one cancels the order, the other hands over a garment and gives a discount on both",
-    play: async (front, back) => [
-      await cancelOrder(front.database, "order", "Not wanted", front.context),
-      await back.handOver("a"),
-      await discount(back, 1000),
-    ],
+    play: async (front, back) => [await cancel(front, "order"), await back.handOver("a"), await discount(back, 1000)],
     isListed: true,
   },
   {
@@ -144,7 +147,7 @@ test.each<Omit<Story, "received"> & { readonly isListed: boolean }>([
 
 test("a garment that one till hands over while another cancels its order can still be paid for", async () => {
   const { front, back } = await openTwoTills(INTEGRATED, 100, [700, 300]);
-  await cancelOrder(front.database, "order", "Not wanted", front.context);
+  await cancel(front, "order");
   await back.handOver("a");
   await meet([front, back]);
   await front.pay(600);
