@@ -1,4 +1,4 @@
-import type { DeviceCounterName } from "#shared/device-counters.ts";
+import type { LastNumbers } from "#shared/device-counters.ts";
 
 /** A dump is sent in pieces of at most this many bytes, so that no single message is slow enough to delay a sale. */
 export const DUMP_PIECE_BYTES = 48_000;
@@ -42,8 +42,8 @@ export interface SnapshotEntry {
 }
 
 /**
- * How a page found its database. `behind`: it lacks the last order that was numbered here, so it has lost its latest writes,
- * as after a power cut on a disk that had only promised to store them.
+ * How a page found its database. `behind`: it lacks the last order or receipt that was numbered here, so it has lost its
+ * latest writes, as after a power cut on a disk that had only promised to store them.
  */
 export const DATABASE_STATES = ["new", "behind", "whole"] as const;
 export type DatabaseState = (typeof DATABASE_STATES)[number];
@@ -52,7 +52,7 @@ export type DatabaseState = (typeof DATABASE_STATES)[number];
  * This till has lost its database, or the latest writes in it, and no manager has dealt with it yet. Holds the last numbers
  * issued before.
  */
-export type DataLoss = Readonly<Partial<Record<DeviceCounterName, number>>>;
+export type DataLoss = LastNumbers;
 
 /** Describes a backup. `schemaHashes` and `documentCounts` are keyed by collection name. */
 export interface BackupManifest {

@@ -5,6 +5,7 @@ import type { PrintJob, PrintPaper } from "#bridge/print-job.ts";
 import type { REQUEST_SCHEMAS, sessionUserSchema } from "#bridge/requests.ts";
 import type { ChangeStreamEvent, ProbeAnswer, PullPage, PushAnswer, SyncStatus } from "#bridge/sync.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
+import type { LastNumbers } from "#shared/device-counters.ts";
 import type { AppErrorPayload, ErrorCode } from "#shared/errors.ts";
 import type { ClockReading } from "#shared/utils/current-time.ts";
 
@@ -215,8 +216,8 @@ export interface TerminalInfo {
   readonly dashboardOrigin?: string;
   readonly printingHalted: boolean;
   readonly promisedDeliveryOffsetDays?: number;
-  /** The last order number that it has issued under this code. */
-  readonly lastOrderNumber?: number;
+  /** The last numbers issued here that the database must know. */
+  readonly expectedNumbers?: LastNumbers;
   /** When a snapshot last replaced the database. */
   readonly snapshotRestoredAt?: string;
   readonly diskEncryption: DiskEncryption;

@@ -11,3 +11,6 @@ export const DEVICE_COUNTER_SOURCES = {
 export type DeviceCounterName = keyof typeof DEVICE_COUNTER_SOURCES;
 
 export const DEVICE_COUNTER_NAMES = keysOf(DEVICE_COUNTER_SOURCES);
+
+/** The last numbers that a terminal has issued. */
+export type LastNumbers = Readonly<Partial<Record<DeviceCounterName, number>>>;

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import type { DatabaseState } from "#bridge/backup.ts";
 import { startBackupHost } from "#main/backup/testing.ts";
+import { expectedNumbersOf } from "#main/terminal/config.ts";
 
 /** After so many steps on the disk nothing happens any more, as if the plug had been pulled. */
 const power = vi.hoisted(() => ({ steps: Infinity }));
@@ -23,7 +24,7 @@ const MB = 1024 * 1024;
 
 /** A terminal whose database is one file that holds a word. */
 function createTerminal() {
-  const { userData, invoke, relaunch, setUp, backups } = startBackupHost();
+  const { userData, invoke, relaunch, setUp, backups, world, record } = startBackupHost();
   const at = (...parts: string[]) => join(userData, ...parts);
   function put(folder: string, word: string): void {
     mkdirSync(at(folder, "store"), { recursive: true });
@@ -39,6 +40,7 @@ function createTerminal() {
     invokeWith: (free: number) => startBackupHost({ userData, freeBytes: async () => free }).invoke,
     relaunch,
     setUp,
+    world,
     whenIdle: backups.writer.whenIdle,
     list,
     store: (word: string) => put("session/IndexedDB", word),
@@ -46,7 +48,7 @@ function createTerminal() {
     kept: async () => (await list()).map(({ id, reason }) => `${reason}: ${wordIn(`snapshots/${id}/IndexedDB`)}`),
     start: async (local: string, appVersion = "1.0.0", free = Infinity) => {
       vi.useFakeTimers({ toFake: ["Date"], now: new Date(`2026-03-${local}`) });
-      const { backups } = startBackupHost({ userData, appVersion, freeBytes: async () => free });
+      const { backups } = startBackupHost({ record, userData, appVersion, freeBytes: async () => free });
       await backups.runStartupTasks();
       const { hasRestoreFailed, noteDatabase } = backups.snapshots;
       return { hasRestoreFailed: hasRestoreFailed(), noteDatabase };
@@ -172,13 +174,19 @@ test("a till that has lost its database says which numbers it had issued, until 
 });
 
 test("a restored snapshot lacks the latest orders, which is no damage", async () => {
-  const { start, store, invoke, list } = createTerminal();
+  const { start, store, invoke, list, world } = createTerminal();
   store("morning");
   await start("01T09:00");
   await start("02T09:00");
+  const issue = (lastIssuedOrderNumber: number) =>
+    (world.terminal = { ...world.terminal, issuedNumbers: { "brand:A1": { lastIssuedOrderNumber } } });
+  issue(7);
+  expect(expectedNumbersOf(world.terminal)).toEqual({ lastIssuedOrderNumber: 7 });
   await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "" });
-  expect(await (await start("02T12:00")).noteDatabase("behind")).toBeNull();
-  expect(await (await start("02T12:05")).noteDatabase("behind")).toEqual({});
+  await start("02T12:00");
+  expect(expectedNumbersOf(world.terminal)).toEqual({});
+  issue(8);
+  expect(expectedNumbersOf(world.terminal)).toEqual({ lastIssuedOrderNumber: 8 });
 });
 
 test("no snapshot is taken where it would leave the database no room for its upgrade", async () => {

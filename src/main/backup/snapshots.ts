@@ -12,7 +12,7 @@ import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
-import { issuedNumbersKey } from "#main/terminal/config.ts";
+import { issuedNumbersOf } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { appError, fieldRefusal } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
@@ -209,12 +209,9 @@ export function createSnapshots(options: SnapshotOptions) {
     const unreadable = unproven ?? restored;
     unproven = undefined;
     const config = await record.readTerminalConfig();
-    // A restored snapshot is behind, as somebody wanted it.
-    const isLost = found === "new" || (found === "behind" && !restored);
-    if (!isLost || !config?.identity) return config?.dataLoss ?? null;
+    if (found === "whole" || !config?.identity) return config?.dataLoss ?? null;
 
-    const { brandId, deviceCode } = config.identity;
-    const issued = config.issuedNumbers?.[issuedNumbersKey(brandId, deviceCode)];
+    const issued = issuedNumbersOf(config);
     const hasCopy = await keepNewestSnapshot(unreadable).catch((error: unknown) => {
       logger.error("backup", "no snapshot could be kept for the lost database", { detail: reasonOf(error) });
       return true;
@@ -222,7 +219,7 @@ export function createSnapshots(options: SnapshotOptions) {
     // It was lost right after the pairing, with nothing in it that head office lacks.
     if (!issued && !hasCopy) return null;
     logger.error("backup", "the database was damaged, and has lost documents", { found, ...issued });
-    await record.updateTerminalConfig({ dataLoss: issued ?? {} });
+    await record.updateTerminalConfig({ dataLoss: issued ?? {}, excusedNumbers: issued });
     return issued ?? {};
   }
 
@@ -243,8 +240,12 @@ export function createSnapshots(options: SnapshotOptions) {
 
   /** Records the time of the restore, from which the page learns that its data may be behind head office. */
   async function recordRestore(): Promise<void> {
-    if (!(await record.readTerminalConfig())) return;
-    await record.updateTerminalConfig({ snapshotRestoredAt: currentInstant() });
+    const config = await record.readTerminalConfig();
+    if (!config) return;
+    await record.updateTerminalConfig({
+      snapshotRestoredAt: currentInstant(),
+      excusedNumbers: issuedNumbersOf(config),
+    });
   }
 
   async function finishInterruptedSwap(): Promise<void> {

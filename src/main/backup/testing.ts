@@ -29,14 +29,15 @@ export function startBackupHost(options: Partial<BackupsOptions> = {}) {
   const pushes: [PushChannel, unknown][] = [];
   const clock = createTestClock();
   const relaunch = vi.fn<() => void>();
+  const record: BackupsOptions["record"] = {
+    readTerminalConfig: async () => world.terminal,
+    updateTerminalConfig: async (change) => (world.terminal = { ...world.terminal, ...change }),
+  };
   const backups = createBackups({
     userData,
     sessionData: join(userData, "session"),
     appVersion: "1.0.0",
-    record: {
-      readTerminalConfig: async () => world.terminal,
-      updateTerminalConfig: async (change) => (world.terminal = { ...world.terminal, ...change }),
-    },
+    record,
     secrets: {
       encryptSecret: async (text) => Buffer.from(text).toString("base64"),
       decryptSecret: async (blob) => Buffer.from(blob, "base64").toString(),
@@ -58,6 +59,7 @@ export function startBackupHost(options: Partial<BackupsOptions> = {}) {
     userData,
     folder,
     world,
+    record,
     pushes,
     clock,
     relaunch,

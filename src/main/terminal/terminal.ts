@@ -3,7 +3,7 @@ import type { Endpoints } from "#main/config/endpoints.ts";
 import { isDevBootstrapEnabled, type BuildMode } from "#main/dev/build-mode.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
-import { issuedNumbersKey, type TerminalConfig } from "#main/terminal/config.ts";
+import { expectedNumbersOf, type TerminalConfig } from "#main/terminal/config.ts";
 import { createDiskEncryptionCheck } from "#main/terminal/disk-encryption.ts";
 import { readHardwareIdentifiers } from "#main/terminal/hardware.ts";
 import { runPowerShell } from "#main/terminal/powershell.ts";
@@ -60,14 +60,13 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
       const config = await record.readTerminalConfig();
       const { identity, promisedDeliveryOffsetDays, snapshotRestoredAt } = config ?? {};
       const dashboardOrigin = identity && endpoints.dashboardOriginFor(identity.countryCode);
-      const issued = identity && config?.issuedNumbers?.[issuedNumbersKey(identity.brandId, identity.deviceCode)];
       return {
         ...established,
         ...(established.provisioned && !(await canRevealSecrets()) && { secretsUnusable: true }),
         ...(dashboardOrigin && { dashboardOrigin }),
         printingHalted: config?.printingHalted === true,
         ...(promisedDeliveryOffsetDays !== undefined && { promisedDeliveryOffsetDays }),
-        ...(issued?.lastIssuedOrderNumber && { lastOrderNumber: issued.lastIssuedOrderNumber }),
+        ...(config && { expectedNumbers: expectedNumbersOf(config) }),
         ...(snapshotRestoredAt && { snapshotRestoredAt }),
         diskEncryption: disk.lastDiskEncryptionReading() ?? config?.diskEncryption ?? "unknown",
         serverContact: serverContactOf(config),

@@ -104,7 +104,7 @@ export const hasNumber = async (
   { brandId, deviceCode, ...device }: Device,
   counter: DeviceCounterName,
   number: number,
-): Promise<boolean> => number <= device[counter] || heldLocally(database, counter, brandId, deviceCode, number);
+): Promise<boolean> => number <= (device[counter] ?? 0) || heldLocally(database, counter, brandId, deviceCode, number);
 
 /** Whether a local document already has the number, which can happen after a restore. */
 async function heldLocally(
