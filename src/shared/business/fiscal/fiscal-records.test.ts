@@ -507,6 +507,7 @@ describe("whatever is paid, refunded and voided", () => {
     const garments = rows.map((row, index) => garment(index + 1, 0, { ...row, ...pricing }));
     const order = openOrder(garments, tax, discount);
     let isHandedOver = false;
+    const isRefundVoided = acts.some((one) => one.act === "void refund");
 
     const openReceipts = () => order.receipts().filter(({ remaining }) => remaining > 0);
     for (const { act, pick, percent, garment: row } of acts) {
@@ -521,8 +522,9 @@ describe("whatever is paid, refunded and voided", () => {
       if (act === "void" && chosen?.refunded === 0) order.voidPayment(chosen.id);
       if (act === "void refund" && paidBack) order.voidPayment(paidBack.id);
       if (act === "sync") order.settleAfterSync();
-      // After the final only payments declare, so nothing would declare what is bought with another authority's money.
-      const mayCostMore = !(isHandedOver && tax === SPLIT);
+      // After the final only payments declare, so nothing would declare what is bought with another authority's money, or with
+      // that of a voided refund.
+      const mayCostMore = !isHandedOver || (tax !== SPLIT && !isRefundVoided);
       if (act === "add" && mayCostMore) garments.push(garment(garments.length + 1, 0, { ...row, ...pricing }));
       if (act === "discount" && mayCostMore) order.discount(row.unitAmount.amount);
       if (isHandedOver) continue;
