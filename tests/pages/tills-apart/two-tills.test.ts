@@ -99,7 +99,7 @@ test.each<Omit<Story, "received">>([
 
 const discount = ({ database, context }: Till, amount: number) =>
   amendOrderHeader(database, "order", { discount: amount }, context);
-async function cancel({ database, context }: Till, target: "order" | "a"): Promise<void> {
+async function cancel({ database, context }: Till, target: "order" | "a" | "b"): Promise<void> {
   const reason = "Not wanted";
   await (target === "order"
     ? cancelOrder(database, target, reason, context)
@@ -134,6 +134,17 @@ test.each<Omit<Story, "received"> & { readonly isListed: boolean }>([
     play: async (front, back) => [await cancel(front, "a"), await back.pay(300)],
     isListed: false,
   },
+  {
+    story: "both know of a discount, one cancels a garment with its share, the other changes the notes",
+    play: async (front, back) => {
+      await discount(front, 300);
+      await front.goOnline();
+      await back.goOnline();
+      await cancel(front, "a");
+      return amendOrderHeader(back.database, "order", { notes: "No starch" }, back.context);
+    },
+    isListed: false,
+  },
 ])("$story: the order is listed only if it may now cost less than agreed", async ({ play, isListed }) => {
   for (const isFrontFirst of [true, false]) {
     const { front, back, receipt } = await openTwoTills(PLAIN, 100, [700, 300]);
@@ -153,4 +164,31 @@ test("a garment that one till hands over while another cancels its order can sti
   await front.pay(600);
   await meet([front, back]);
   expect(await back.figures()).toEqual({ moneyReceived: 700, balanceDue: 0, declared: 700 });
+});
+
+test("what was handed over of a cancelled order takes its share of the discount along", async () => {
+  const { front, back } = await openTwoTills(INTEGRATED, 100, [700, 300]);
+  await discount(front, 500);
+  await front.goOnline();
+  await back.goOnline();
+  await cancel(front, "order");
+  await back.handOver("b");
+  await meet([front, back]);
+  await back.pay(50);
+  expect(await back.figures()).toEqual({ moneyReceived: 150, balanceDue: 0, declared: 150 });
+});
+
+test("an order that head office cancelled after a hand-over stays cancelled when the rest is given back", async () => {
+  const { front, back, receipt } = await openTwoTills(PLAIN, 1000, [700, 300]);
+  await front.handOver("a");
+  await front.goOnline();
+  await front.checkSent();
+  await cancel(front, "b");
+  const cancelledAt = new Date().toISOString();
+  await front.database.orders.modify("order", (order) => ({ ...order, cancelledAt }));
+  await front.goOnline();
+  await meet([back]);
+  await back.refund(receipt, 300);
+  await meet([front, back]);
+  expect((await back.ledger()).order.cancelledAt).toBe(cancelledAt);
 });

@@ -2,6 +2,7 @@ import { regroupAnswers } from "#shared/business/pricing/compose-garment.ts";
 import { canEditOrderDetail } from "#shared/business/workshop/garment-status.ts";
 import type { AppliedField } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { newId } from "#ui/db/ids.ts";
 import { mergeFieldwise, sharedFields } from "#ui/db/merge/fields.ts";
@@ -113,7 +114,11 @@ export function isContestedAmendment(
  */
 const discountsWhatChanged = (master: Fields, fork: Fields, ancestor: Fields): boolean =>
   [master, fork].every(({ amendedAt }) => amendedAt !== ancestor["amendedAt"]) &&
-  !sameJson(master["discount"], fork["discount"]);
+  // Cancelling a garment lowers it, which gives nothing away.
+  discountOf(master) !== discountOf(fork) &&
+  Math.max(discountOf(master), discountOf(fork)) > discountOf(ancestor);
+
+const discountOf = ({ discount }: Partial<Order>): number => discount?.amount ?? 0;
 
 /** Whether one side advanced the garment's status while the other, unaware, cancelled or amended it. */
 function advancedDespiteChange(mover: Fields, other: Fields, ancestor: Fields): boolean {

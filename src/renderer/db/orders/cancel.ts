@@ -1,3 +1,4 @@
+import { log } from "#bridge/page/client.ts";
 import {
   cancelTargetOf,
   defaultClothRestock,
@@ -10,6 +11,7 @@ import {
   totalsAfterCancelling,
 } from "#shared/business/orders/cancelling.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
+import { toAppError } from "#shared/errors.ts";
 import { type Acting, garmentOf, orderOf, requireGarment, requireCapability } from "#ui/db/acting.ts";
 import { amendedBy, patchWithAudit } from "#ui/db/audit.ts";
 import { prepareFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
@@ -111,18 +113,28 @@ export async function cancelOrder(
 }
 
 /**
- * Opens a cancelled order again if another till, unaware of the cancellation, has handed over a part of it that costs
- * something. Nobody could pay for it otherwise.
+ * Another till, unaware of the cancellation, has handed over a part of the order. Leaves the order open for it, as
+ * `cancelOrder` would have done, or nobody could take the money for that part. Never rejects.
  */
 export const reopenForHandOver = (database: TillDatabase, orderId: string, context: Acting): Promise<void> =>
-  database.write(BOOKS, function* (books) {
-    const order = yield* books.orders.get(orderId);
-    if (!order?.cancelledAt) return;
-    const view = { order, ...(yield* readEntries(books, order)) };
-    if (totalsAfterCancelling(view, context.currencyCode).computedTotal.amount === 0) return;
-    const open = { cancelledAt: undefined, cancellationReason: undefined };
-    yield* patchWithAudit(books.orders, orderId, open, context.actor);
-  });
+  database
+    .write(BOOKS, function* (books) {
+      const order = yield* books.orders.get(orderId);
+      if (!order?.cancelledAt) return;
+      const { garments, payments } = yield* readEntries(books, order);
+      const before = garments.map((garment): OrderDetail => {
+        const wasCancelledWithIt = garment.cancelledAt === order.cancelledAt;
+        return wasCancelledWithIt ? { ...garment, status: "pending" } : garment;
+      });
+      const after = totalsAfterCancelling({ order, garments: before, payments }, context.currencyCode);
+      if (after.computedTotal.amount === 0) return;
+      const discount = discountAfterCancelling(order, before, "order")?.after ?? order.discount;
+      const open = { cancelledAt: undefined, cancellationReason: undefined, discount };
+      yield* patchWithAudit(books.orders, orderId, open, context.actor);
+    })
+    .catch((error: unknown) => {
+      log.warn("orders", "a cancelled order was not opened again", { orderId, code: toAppError(error).code });
+    });
 
 function requireReason(reason: string): void {
   if (!reason.trim()) refuse("reason", "required", "Say why it is being cancelled.");

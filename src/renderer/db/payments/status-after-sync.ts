@@ -29,9 +29,9 @@ export async function syncPaymentStatusAfter(
     ({ status, goodsLine }) => !goodsLine && (status === "delivered" || status === "cancelled"),
   );
   for (const orderId of orderIds) {
-    const hasFinishedPart = finished.some((garment) => garment.orderId === orderId);
-    await reopenForHandOver(database, orderId, context);
+    const parts = finished.filter((garment) => garment.orderId === orderId);
+    if (parts.some(({ status }) => status === "delivered")) await reopenForHandOver(database, orderId, context);
     await syncPaymentStatus(database, orderId, context);
-    await settleDeclarations(database, orderId, context, { hasFinishedPart });
+    await settleDeclarations(database, orderId, context, { hasFinishedPart: parts.length > 0 });
   }
 }
