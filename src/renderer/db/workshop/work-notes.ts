@@ -9,13 +9,20 @@ type Garment = Pick<OrderDetail, "id" | "status" | "trials" | "cutAt">;
 /** By the garment's id. */
 type SpellsOfGarments = ReadonlyMap<string, readonly DesignerAssignment[]>;
 
+/** Has an entry for each of the garments. */
 export const spellsOfGarments$ = (
   database: TillDatabase,
   { garmentIds }: { readonly garmentIds: readonly string[] },
-): Observable<SpellsOfGarments> => spellsOf(database, garmentIds).$.pipe(map(byGarment));
+): Observable<SpellsOfGarments> =>
+  spellsOf(database, garmentIds).$.pipe(
+    map((spells) => {
+      const found = byGarment(spells);
+      return new Map(garmentIds.map((id) => [id, found.get(id) ?? []]));
+    }),
+  );
 
 /** Garments without a note are left out. */
-export const collectWorkNotes = (
+const collectWorkNotes = (
   garments: readonly Garment[],
   spells: SpellsOfGarments,
 ): ReadonlyMap<string, readonly WorkNote[]> =>

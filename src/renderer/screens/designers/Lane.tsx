@@ -57,7 +57,10 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
   const { rights, begin } = shared;
   const groups = useMemo(() => groupByOrder(rows), [rows]);
   const workNotes = useWorkNotes(useMemo(() => rows.map(({ garment }) => garment), [rows]));
-  const inOrder = useMemo(() => groups.flatMap((group) => group.rows), [groups]);
+  const inOrder = useMemo(
+    () => groups.flatMap((group) => group.rows).filter(({ id }) => workNotes.has(id)),
+    [groups, workNotes],
+  );
   const shown = new Set(useRowsInSteps(inOrder, idOf, ROWS_PER_FRAME));
   return (
     <div className="@container overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto *:pb-tight">

@@ -146,7 +146,13 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
   const { lane, acts } = props;
   // Whoever puts a garment away must know that something on it was still to be put right.
   const workNotes = useWorkNotes(useMemo(() => rows.map(({ garment }) => garment), [rows]));
-  const gathered = useMemo(() => groupByOrder(rows).flatMap((group) => group.rows), [rows]);
+  const gathered = useMemo(
+    () =>
+      groupByOrder(rows)
+        .flatMap((group) => group.rows)
+        .filter(({ id }) => workNotes.has(id)),
+    [rows, workNotes],
+  );
   const shown = new Set(useRowsInSteps(gathered, idOf, ROWS_PER_FRAME));
   const groups = groupByOrder(gathered).filter((group) => group.rows.some((row) => shown.has(row)));
   const hasHeader = (group: OrderGroup<ShelfStationRow>) =>
