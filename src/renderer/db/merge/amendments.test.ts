@@ -192,6 +192,15 @@ test.each([
   },
 );
 
+test("a third till that had the cancelled garment too does not take its cloth from stock a second time", () => {
+  const unsent = { edits: 1, base: garment(0, cloth("old")) };
+  const document = garment(1, cloth("old", { cutAt: "2026-01-01T00:00:01.000Z" }));
+  const local = { document, row: waitingRow("order_details", "g"), unsent };
+  const merged = receive(local, garment(2, cloth("sold anew", { status: "cancelled" })), RULES);
+  expect(merged?.cloth?.soldAnew).toBe(merged?.document);
+  expect(merged?.cloth?.putBack.map((state) => state.cloth?.saleMovementId)).toEqual(["old", "sold anew"]);
+});
+
 test("the other till's cloth goes back also after a restore, when this till cannot know what both began from", () => {
   const unsent = { edits: 1, base: garment(0, cloth("old")), isGuess: true };
   const local = { document: garment(1, cloth("here")), row: waitingRow("order_details", "g"), unsent };

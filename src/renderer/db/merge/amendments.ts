@@ -147,18 +147,18 @@ export interface ClothChanges {
  * cut.
  */
 export function clothChanges(master: Fields, fork: Fields, ancestor: Fields, merged: Fields): ClothChanges {
-  const isCancelled = merged["status"] === "cancelled";
-  const inUse = isCancelled ? undefined : saleOf(merged);
-  const canPutBack = (side: Fields) => (isCancelled ? isUntouched(side) : side["status"] !== "cancelled");
   const sides = [master, fork];
-  const putBack = sides.filter(
-    (side) => canPutBack(side) && ![undefined, saleOf(ancestor), inUse].includes(saleOf(side)),
-  );
-  const isSoldAnew = saleOf(merged) !== undefined && !sides.some((side) => saleOf(side) === saleOf(merged));
-  if (!isSoldAnew) return { putBack: putBack as OrderDetail[] };
-  // Nobody knows here whether the cancelling till has put the cloth back. If it has, this is refused as a duplicate.
-  const earlier = sideMadeUnaware(master, fork, ancestor) ? [{ ...merged, cloth: ancestor["cloth"] }] : [];
-  return { putBack: [...putBack, ...earlier] as OrderDetail[], soldAnew: merged as OrderDetail };
+  const isMade = sideMadeUnaware(master, fork, ancestor) !== undefined;
+  const isUnused = merged["status"] === "cancelled" && !isMade;
+  const inUse = isUnused ? undefined : saleOf(merged);
+  const isPutBack = (side: Fields) =>
+    saleOf(side) !== saleOf(ancestor) && (isUnused ? isUntouched(side) : side["status"] !== "cancelled");
+  // Nobody knows here what a cancelling till has put back itself. That is then refused as a duplicate.
+  const sold = isMade ? [ancestor, ...sides] : sides.filter(isPutBack);
+  const putBack = new Map(sold.map((state) => [saleOf(state), state as OrderDetail]));
+  for (const sale of [undefined, inUse]) putBack.delete(sale);
+  const isSoldAnew = inUse !== undefined && !sides.some((side) => saleOf(side) === inUse);
+  return { putBack: [...putBack.values()], ...(isSoldAnew && { soldAnew: merged as OrderDetail }) };
 }
 
 const isUntouched = (garment: Fields): boolean => canEditOrderDetail(garment as OrderDetail);
