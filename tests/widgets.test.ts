@@ -176,10 +176,13 @@ it("opens dates from the label, refuses days out of bounds and reaches the rest 
 
 const pressAtOnce = (...keys: string[]) => Promise.all(keys.map((key) => page.keyboard.press(key)));
 
-it("whatever opened a dialog has the focus again before that has faded out", async () => {
+it("two quick Tabs stay in a dialog, and whatever opened it has the focus again before it has faded out", async () => {
   await open("floating", "en");
   await page.getByRole("button", { name: "Dialog", exact: true }).press("Enter");
   await page.locator("[role=dialog] textarea:focus").waitFor();
+  // Over "Discard", "Take back" and "Close".
+  await pressAtOnce("Tab", "Tab", "Tab", "Tab", "Tab");
+  expect(await page.locator(":focus").textContent()).toBe("Discard");
   await pressAtOnce("Escape", "Tab");
   expect(await page.locator(":focus").textContent()).toBe("Capped dialog");
 });

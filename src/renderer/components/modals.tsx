@@ -11,6 +11,7 @@ import {
 } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { holdKeysOf } from "#ui/components/held-keys.ts";
+import { controlsIn } from "#ui/components/tab-stops.ts";
 import { TypingContext } from "#ui/components/typed-work.ts";
 
 const MODAL = ":is([data-slot=dialog-content], [data-slot=alert-dialog-content], [data-slot=sheet-content])";
@@ -102,9 +103,24 @@ function ModalFocus({ finalFocus }: Pick<ModalPopupProps, "finalFocus">) {
       }
     });
     observer.observe(modal, { subtree: true, attributeFilter: ["disabled", "data-closed"] });
-    return () => observer.disconnect();
+    modal.addEventListener("keydown", tabInCircle);
+    return () => {
+      observer.disconnect();
+      modal.removeEventListener("keydown", tabInCircle);
+    };
   }, []);
   return <span ref={marker} hidden />;
+}
+
+/** Base UI moves the focus from the last control to the first only in the next frame: a second Tab left the modal. */
+function tabInCircle(this: HTMLElement, event: KeyboardEvent): void {
+  if (event.key !== "Tab" || event.defaultPrevented) return;
+  const controls = controlsIn(this).filter((control) => !control.matches(":disabled"));
+  const [first, last] = [controls[0], controls.at(-1)];
+  const [end, start] = event.shiftKey ? [first, last] : [last, first];
+  if (event.target !== end) return;
+  event.preventDefault();
+  start?.focus();
 }
 
 /**

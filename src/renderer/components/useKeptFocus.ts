@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { isModalFading, openModal } from "#ui/components/modals.tsx";
+import { controlsIn } from "#ui/components/tab-stops.ts";
 
 /**
  * Keeps the focus inside a screen. When the focused control is disabled during a save, it gets the focus back
@@ -119,11 +120,3 @@ function focusable(place: HTMLElement): HTMLElement {
   place.addEventListener("focusout", restore, { once: true });
   return place;
 }
-
-const CONTROLS = "a[href], button, input, select, textarea, summary, [tabindex]";
-
-/** Whether Tab reaches the control, now or once it is enabled again. */
-const isTabbable = (control: HTMLElement): boolean => control.tabIndex >= 0 && control.checkVisibility();
-
-const controlsIn = (place: HTMLElement): HTMLElement[] =>
-  [...place.querySelectorAll<HTMLElement>(CONTROLS)].filter(isTabbable);
