@@ -256,7 +256,7 @@ it("a toast covers no dialog, and can be closed while one is open", async () => 
   }
 });
 
-it("a toast leaves the side of a collapsed menu, where an order is taken", async () => {
+it("beside a collapsed menu, a toast leaves the side where an order is taken", async () => {
   for (const [language, menuIsRight] of [
     ["en", false],
     ["fa", true],
@@ -270,6 +270,8 @@ it("a toast leaves the side of a collapsed menu, where an order is taken", async
       })()`);
     // The page's last menu starts collapsed.
     await page.locator("[data-sonner-toast]").first().waitFor();
+    await expect.poll(isRight).toBe(menuIsRight);
+    await page.evaluate("document.querySelector('main, #root').toggleAttribute('data-order-rail')");
     await expect.poll(isRight).toBe(!menuIsRight);
     await page.locator("[data-sidebar=trigger]").last().click();
     await expect.poll(isRight).toBe(menuIsRight);

@@ -11,9 +11,8 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 /**
  * Mounted once, at the root. Screens show toasts with sonner's `toast`. They stand at the foot of the menu and no wider
- * than it, because nothing there is needed to go on: neither a dialog nor the buttons of a screen. Beside a collapsed menu
- * they stand in the opposite corner until a dialog opens (`styles/base.css`). None hides another, such as the change to
- * give back.
+ * than it, because nothing there is needed to go on: neither a dialog nor the buttons of a screen. A collapsed menu has no
+ * room for them: `styles/base.css` says where they stand then. None hides another, such as the change to give back.
  */
 export function Toaster2(props: ToasterProps) {
   const t = useStrings();
