@@ -127,6 +127,8 @@ async function shelveAndHandOver({ cashier, page, t, archive, box, finished, inD
   await arrives(finished.garmentId, { shelfId: chosen?.id });
 
   await cashier.use(cashier.button(`${t.shelvesHandOver} ${finished.tag}`));
+  // A second press, before there is anything to press, leaves the dialog open.
+  await cashier.press("Enter");
   await cashier.waitForFocus(cashier.dialog.getByRole("checkbox").first());
   await shoot("hand-over");
   await cashier.use(inDialog(t.paymentCollectTitle));

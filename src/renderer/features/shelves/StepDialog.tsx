@@ -23,7 +23,7 @@ interface StepDialogProps {
   readonly isWide?: boolean;
   /** Instead of the first control. */
   readonly initialFocus?: RefObject<HTMLElement | null>;
-  /** When it changes, the focus starts again at the first control. */
+  /** When it changes, the focus starts again at the first control. While it is "loading", no control has the focus. */
   readonly step?: string;
   readonly children: ReactNode;
 }
@@ -46,7 +46,8 @@ export function StepDialog(props: StepDialogProps) {
         ref={popup}
         className={isWide ? "sm:max-w-200" : "sm:max-w-128"}
         showCloseButton={false}
-        initialFocus={initialFocus ?? true}
+        // While it loads, the first control is Cancel: a double Enter opened the dialog and closed it again.
+        initialFocus={initialFocus ?? (step === "loading" ? popup : true)}
       >
         <CappedDialogHeader>
           <DialogTitle>{title}</DialogTitle>
