@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, rmSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { DATABASE } from "#main/backup/snapshots.ts";
@@ -33,18 +33,20 @@ test("a till whose database was damaged says so, offers the morning's copy, and 
   const second = await takeOrder();
   await till.quit();
   // After a power cut, the file of the latest writes can be empty. The browser takes it as it is.
-  emptyDatabaseFiles(till, /\d\.log$/);
+  for (const path of databaseFiles(till, /\d\.log$/)) truncateSync(path);
   await till.start();
   await till.page.getByText(t.dataLossTitle).waitFor();
   await till.page.getByText(second).first().waitFor();
+  const third = await takeOrder();
   await till.quit();
-  // This database the browser deletes at the next start, and says nothing.
-  emptyDatabaseFiles(till, /MANIFEST/);
+  // Without this file the browser takes the database for a new one, and says nothing.
+  for (const path of databaseFiles(till, /CURRENT$/)) rmSync(path);
 
   await till.start();
   await till.page.getByRole("heading", { name: t.dataLossTitle }).waitFor();
-  await till.page.getByText(second).first().waitFor();
+  await till.page.getByText(third).first().waitFor();
   await till.page.getByRole("button", { name: t.snapshotRestore }).waitFor();
+  expect(await desk.contents()).toMatchObject({ orders: "0 " });
   const [snapshot] = (await till.invoke("backup:get-state")).snapshots;
   await till.quit();
   // What the button does, which also starts the till again.
@@ -54,11 +56,11 @@ test("a till whose database was damaged says so, offers the morning's copy, and 
   await till.page.getByText(t.dataLossTitle).waitFor();
   office.setFaults([]);
   await cashier.orderAtHeadOffice(first);
-  expect([first, second]).not.toContain(await takeOrder());
+  expect([first, second, third]).not.toContain(await takeOrder());
 });
 
-function emptyDatabaseFiles({ userData }: RunningTill, names: RegExp): void {
+function databaseFiles({ userData }: RunningTill, names: RegExp): string[] {
   const storage = join(userData, MAIN_PROFILE, USER_FOLDER, DATABASE);
   const files = readdirSync(storage, { recursive: true, encoding: "utf8" });
-  for (const file of files.filter((name) => names.test(name))) writeFileSync(join(storage, file), "");
+  return files.filter((name) => names.test(name)).map((name) => join(storage, name));
 }

@@ -173,14 +173,22 @@ function writtenBy(operations: readonly Operation[]): Map<string, Map<string, St
 /** Creates the table if it is missing, and builds or deletes indexes until it has those of its definition. */
 function setTable(transaction: IDBTransaction, { name, indexes }: Table): void {
   const { db } = transaction;
-  const store = db.objectStoreNames.contains(name)
-    ? transaction.objectStore(name)
-    : db.createObjectStore(name, { keyPath: "id" });
+  const store = db.objectStoreNames.contains(name) ? transaction.objectStore(name) : createStore(db, name);
   const wanted = new Map(indexes.map((index) => [indexName(index), index]));
   for (const old of store.indexNames) if (!wanted.has(old)) store.deleteIndex(old);
   for (const [added, index] of wanted) {
     if (!store.indexNames.contains(added)) store.createIndex(added, index.length > 1 ? [...index] : added);
   }
+}
+
+/**
+ * Where one of the database's files is missing, the browser takes it for a new one, but reads the latest writes of the old
+ * one into it: each table begins with what some other one held.
+ */
+function createStore(db: IDBDatabase, name: string): IDBObjectStore {
+  const store = db.createObjectStore(name, { keyPath: "id" });
+  store.clear();
+  return store;
 }
 
 function runSteps<T>(
