@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
 import { cn } from "#ui/components/cn.ts";
+import { focusUnlessCovered } from "#ui/components/modals.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { useKeptFocus } from "#ui/components/useKeptFocus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -31,7 +32,7 @@ export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
   useEffect(() => {
     const screen = body.current?.parentElement;
     const hasActions = screen?.querySelector("header :is(a, button)");
-    if (!hasActions && !screen?.contains(document.activeElement)) body.current?.focus();
+    if (!hasActions && !screen?.contains(document.activeElement)) focusUnlessCovered(body.current);
   }, []);
   return (
     <div

@@ -23,14 +23,19 @@ export const openModal = (): HTMLElement | undefined =>
 /** Whether a dialog or sheet has just closed, and is fading out. */
 export const isModalFading = (): boolean => document.querySelector(`${MODAL}[data-closed]`) !== null;
 
+/** For a focus that comes a moment after the key: a dialog that was opened meanwhile must not lose it to the page beneath. */
+export function focusUnlessCovered(control: HTMLElement | null, options?: FocusOptions): void {
+  const modal = openModal();
+  if (!modal || modal.contains(control)) control?.focus(options);
+}
+
 /**
  * For a screen's search box instead of `autoFocus`, which would take the focus out of a dialog that was opened while the
  * screen was still loading. What is scanned next would then go to the page beneath the dialog.
  */
 export function useFirstFocus(box: RefObject<HTMLElement | null>, isWanted = true): void {
   const takeFocus = useEffectEvent(() => {
-    const modal = openModal();
-    if (isWanted && (!modal || modal.contains(box.current))) box.current?.focus();
+    if (isWanted) focusUnlessCovered(box.current);
   });
   useLayoutEffect(() => takeFocus(), []);
 }

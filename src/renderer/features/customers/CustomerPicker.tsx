@@ -6,6 +6,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { focusUnlessCovered } from "#ui/components/modals.tsx";
 import { FloatingResults } from "#ui/components/Popover.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import {
@@ -85,7 +86,7 @@ export function CustomerPicker(props: CustomerPickerProps) {
         }}
         onClose={() => {
           setRegistering(false);
-          requestAnimationFrame(() => box.current?.focus());
+          requestAnimationFrame(() => focusUnlessCovered(box.current));
         }}
       />
     );

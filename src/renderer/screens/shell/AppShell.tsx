@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useRef } from "react";
 import { Outlet, useLocation } from "react-router";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { focusUnlessCovered } from "#ui/components/modals.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SidebarInset } from "#ui/components/Sidebar.tsx";
 import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
@@ -65,7 +66,7 @@ function ScreenRegion() {
   const region = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // So that the next Tab goes into the screen and not through the navigation again, unless the screen took the focus.
-    if (!region.current?.contains(document.activeElement)) region.current?.focus({ preventScroll: true });
+    if (!region.current?.contains(document.activeElement)) focusUnlessCovered(region.current, { preventScroll: true });
   }, []);
   return (
     <div ref={region} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
