@@ -41,9 +41,18 @@ export interface SnapshotEntry {
   readonly holdsUnsentWork: boolean;
 }
 
+/** Customers hold the papers of these. */
+export const NOTED_COLLECTIONS = ["orders", "payments"] as const;
+
+/** An order or a payment that a page has written. */
+export interface NotedWrite {
+  readonly collection: (typeof NOTED_COLLECTIONS)[number];
+  readonly id: string;
+}
+
 /**
- * How a page found its database. `behind`: it lacks the last order or receipt that was numbered here, so it has lost its
- * latest writes, as after a power cut on a disk that had only promised to store them.
+ * How a page found its database. `behind`: it lacks the last `NotedWrite`, so it has lost its latest writes, as after a power
+ * cut on a disk that had only promised to store them.
  */
 export const DATABASE_STATES = ["new", "behind", "whole"] as const;
 export type DatabaseState = (typeof DATABASE_STATES)[number];

@@ -59,6 +59,7 @@ export const INVOKE_CHANNELS = [
   "backup:delete-snapshot",
   "backup:reload",
   "backup:note-database",
+  "backup:note-write",
   "backup:accept-loss",
   "print:document",
   "print:payload",

@@ -1,11 +1,17 @@
 import type { z } from "zod";
-import type { BackupInspection, BackupProgress, BackupState, BackupVerification, DataLoss } from "#bridge/backup.ts";
+import type {
+  BackupInspection,
+  BackupProgress,
+  BackupState,
+  BackupVerification,
+  DataLoss,
+  NotedWrite,
+} from "#bridge/backup.ts";
 import type { InvokeChannel, PushChannel } from "#bridge/channels.ts";
 import type { PrintJob, PrintPaper } from "#bridge/print-job.ts";
 import type { REQUEST_SCHEMAS, sessionUserSchema } from "#bridge/requests.ts";
 import type { ChangeStreamEvent, ProbeAnswer, PullPage, PushAnswer, SyncStatus } from "#bridge/sync.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
-import type { LastNumbers } from "#shared/device-counters.ts";
 import type { AppErrorPayload, ErrorCode } from "#shared/errors.ts";
 import type { ClockReading } from "#shared/utils/current-time.ts";
 
@@ -93,6 +99,8 @@ export interface Answers {
   "backup:reload": void;
   /** Every page sends it once its database is open, and before it creates one. */
   "backup:note-database": DataLoss | null;
+  /** Null before somebody replaces the database by one that may lack the last write. */
+  "backup:note-write": void;
   "backup:accept-loss": void;
 
   /** Resolves once every paper was printed, or every preview is open. */
@@ -216,8 +224,8 @@ export interface TerminalInfo {
   readonly dashboardOrigin?: string;
   readonly printingHalted: boolean;
   readonly promisedDeliveryOffsetDays?: number;
-  /** The last numbers issued here that the database must know. */
-  readonly expectedNumbers?: LastNumbers;
+  /** The last one that the database must have. */
+  readonly lastWrite?: NotedWrite;
   /** When a snapshot last replaced the database. */
   readonly snapshotRestoredAt?: string;
   readonly diskEncryption: DiskEncryption;

@@ -39,6 +39,7 @@ export function backupHandlers(backups: Backups, relaunchTerminal: () => void): 
       page.reload();
     },
     "backup:note-database": ({ found }) => snapshots.noteDatabase(found),
+    "backup:note-write": (write) => snapshots.noteWrite(write),
     "backup:accept-loss": () => snapshots.acceptLoss(),
   };
 }

@@ -3,7 +3,6 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import type { DatabaseState } from "#bridge/backup.ts";
 import { startBackupHost } from "#main/backup/testing.ts";
-import { expectedNumbersOf } from "#main/terminal/config.ts";
 
 /** After so many steps on the disk nothing happens any more, as if the plug had been pulled. */
 const power = vi.hoisted(() => ({ steps: Infinity }));
@@ -170,6 +169,9 @@ test("a till that has lost its database says which numbers it had issued, until 
   expect(await find("whole")).toEqual({ lastIssuedOrderNumber: 7 });
   await invoke("backup:accept-loss");
   expect(await find("whole")).toBeNull();
+  // The page that has just replaced the database lacks the last write too, and the loss is known.
+  expect(await find("behind")).toBeNull();
+  await invoke("backup:note-write", { collection: "orders", id: "8" });
   expect(await find("behind")).toEqual({ lastIssuedOrderNumber: 8 });
 });
 
@@ -178,15 +180,11 @@ test("a restored snapshot lacks the latest orders, which is no damage", async ()
   store("morning");
   await start("01T09:00");
   await start("02T09:00");
-  const issue = (lastIssuedOrderNumber: number) =>
-    (world.terminal = { ...world.terminal, issuedNumbers: { "brand:A1": { lastIssuedOrderNumber } } });
-  issue(7);
-  expect(expectedNumbersOf(world.terminal)).toEqual({ lastIssuedOrderNumber: 7 });
+  await invoke("backup:note-write", { collection: "orders", id: "7" });
   await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "" });
+  expect(world.terminal.lastWrite).toEqual({ collection: "orders", id: "7" });
   await start("02T12:00");
-  expect(expectedNumbersOf(world.terminal)).toEqual({});
-  issue(8);
-  expect(expectedNumbersOf(world.terminal)).toEqual({ lastIssuedOrderNumber: 8 });
+  expect(world.terminal.lastWrite).toBeUndefined();
 });
 
 test("no snapshot is taken where it would leave the database no room for its upgrade", async () => {

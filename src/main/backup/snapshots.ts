@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
-import type { DatabaseState, DataLoss, SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
+import type { DatabaseState, DataLoss, NotedWrite, SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
 import { copyFolder, flushFolder, folderBytes, freeBytesOn, roomToRewrite, stampOf } from "#main/backup/disk.ts";
 import { isDriveFull } from "#main/backup/full-drive.ts";
@@ -209,7 +209,9 @@ export function createSnapshots(options: SnapshotOptions) {
     const unreadable = unproven ?? restored;
     unproven = undefined;
     const config = await record.readTerminalConfig();
-    if (found === "whole" || !config?.identity) return config?.dataLoss ?? null;
+    // A page that has just created its database lacks the last write too.
+    const isLost = found === "new" || (found === "behind" && config?.lastWrite);
+    if (!isLost || !config?.identity) return config?.dataLoss ?? null;
 
     const issued = issuedNumbersOf(config);
     const hasCopy = await keepNewestSnapshot(unreadable).catch((error: unknown) => {
@@ -219,7 +221,7 @@ export function createSnapshots(options: SnapshotOptions) {
     // It was lost right after the pairing, with nothing in it that head office lacks.
     if (!issued && !hasCopy) return null;
     logger.error("backup", "the database was damaged, and has lost documents", { found, ...issued });
-    await record.updateTerminalConfig({ dataLoss: issued ?? {}, excusedNumbers: issued });
+    await record.updateTerminalConfig({ dataLoss: issued ?? {}, lastWrite: undefined });
     return issued ?? {};
   }
 
@@ -240,12 +242,8 @@ export function createSnapshots(options: SnapshotOptions) {
 
   /** Records the time of the restore, from which the page learns that its data may be behind head office. */
   async function recordRestore(): Promise<void> {
-    const config = await record.readTerminalConfig();
-    if (!config) return;
-    await record.updateTerminalConfig({
-      snapshotRestoredAt: currentInstant(),
-      excusedNumbers: issuedNumbersOf(config),
-    });
+    if (!(await record.readTerminalConfig())) return;
+    await record.updateTerminalConfig({ snapshotRestoredAt: currentInstant(), lastWrite: undefined });
   }
 
   async function finishInterruptedSwap(): Promise<void> {
@@ -311,6 +309,9 @@ export function createSnapshots(options: SnapshotOptions) {
     deleteSnapshot,
     queueSnapshotRestore,
     noteDatabase,
+    noteWrite: async (write: NotedWrite | null): Promise<void> => {
+      await record.updateTerminalConfig({ lastWrite: write ?? undefined });
+    },
     acceptLoss: async (): Promise<void> => {
       await record.updateTerminalConfig({ dataLoss: undefined });
     },

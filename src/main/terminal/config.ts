@@ -1,6 +1,7 @@
+import { notedWriteSchema } from "#bridge/requests.ts";
 import { SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
 import { MAX_ID_LENGTH } from "#shared/constants/field-limits.ts";
-import { DEVICE_COUNTER_NAMES, type DeviceCounterName, type LastNumbers } from "#shared/device-counters.ts";
+import { DEVICE_COUNTER_NAMES, type LastNumbers } from "#shared/device-counters.ts";
 import { appError } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
 import { DEVICE_CODE_PATTERN, MAX_DEVICE_CODE_LENGTH } from "#shared/utils/codes.ts";
@@ -51,8 +52,8 @@ export const terminalConfigSchema = z.object({
   snapshotRestoredAt: nonEmptyText.optional(),
   /** The last numbers issued before the database was lost. Set until a manager has dealt with the loss. */
   dataLoss: lastNumbers.optional(),
-  /** Those issued when a loss or a restore was last noted. The database may lack what they numbered. */
-  excusedNumbers: lastNumbers.optional(),
+  /** The last order or payment that the database has stored. Absent after a loss or a restore. */
+  lastWrite: notedWriteSchema.optional(),
   // These are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
   diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),
   lastServerContactAt: z.iso.datetime().optional().catch(undefined),
@@ -65,13 +66,6 @@ export const issuedNumbersKey = (brandId: string, deviceCode: string): string =>
 /** The last numbers that this terminal has issued under its code. */
 export const issuedNumbersOf = ({ identity, issuedNumbers }: TerminalConfig): LastNumbers | undefined =>
   identity && issuedNumbers?.[issuedNumbersKey(identity.brandId, identity.deviceCode)];
-
-/** Those that its database must know, or it has lost its latest writes. */
-export function expectedNumbersOf(config: TerminalConfig): LastNumbers {
-  const { excusedNumbers = {} } = config;
-  const issued = Object.entries(issuedNumbersOf(config) ?? {}) as [DeviceCounterName, number][];
-  return Object.fromEntries(issued.filter(([counter, number]) => number !== excusedNumbers[counter]));
-}
 
 type ProvisionedConfig = TerminalConfig &
   Required<Pick<TerminalConfig, "identity" | "encryptedPepper" | "encryptedDeviceToken">>;

@@ -3,7 +3,7 @@ import type { Endpoints } from "#main/config/endpoints.ts";
 import { isDevBootstrapEnabled, type BuildMode } from "#main/dev/build-mode.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import type { Secrets } from "#main/secrets/secrets.ts";
-import { expectedNumbersOf, type TerminalConfig } from "#main/terminal/config.ts";
+import type { TerminalConfig } from "#main/terminal/config.ts";
 import { createDiskEncryptionCheck } from "#main/terminal/disk-encryption.ts";
 import { readHardwareIdentifiers } from "#main/terminal/hardware.ts";
 import { runPowerShell } from "#main/terminal/powershell.ts";
@@ -58,7 +58,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
     async readInfo(): Promise<TerminalInfo> {
       const established = await initialiseTerminal();
       const config = await record.readTerminalConfig();
-      const { identity, promisedDeliveryOffsetDays, snapshotRestoredAt } = config ?? {};
+      const { identity, promisedDeliveryOffsetDays, lastWrite, snapshotRestoredAt } = config ?? {};
       const dashboardOrigin = identity && endpoints.dashboardOriginFor(identity.countryCode);
       return {
         ...established,
@@ -66,7 +66,7 @@ export function createTerminal({ folder, mode, endpoints, record, secrets, push 
         ...(dashboardOrigin && { dashboardOrigin }),
         printingHalted: config?.printingHalted === true,
         ...(promisedDeliveryOffsetDays !== undefined && { promisedDeliveryOffsetDays }),
-        ...(config && { expectedNumbers: expectedNumbersOf(config) }),
+        ...(lastWrite && { lastWrite }),
         ...(snapshotRestoredAt && { snapshotRestoredAt }),
         diskEncryption: disk.lastDiskEncryptionReading() ?? config?.diskEncryption ?? "unknown",
         serverContact: serverContactOf(config),

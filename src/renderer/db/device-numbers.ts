@@ -95,17 +95,6 @@ async function deviceThatMayIssue(database: TillDatabase, deviceId: string | und
   return device;
 }
 
-/**
- * Whether the database knows that this till has issued the number. A pull can set the device document back, and a failed
- * write leaves a number without a document.
- */
-export const hasNumber = async (
-  database: TillDatabase,
-  { brandId, deviceCode, ...device }: Device,
-  counter: DeviceCounterName,
-  number: number,
-): Promise<boolean> => number <= (device[counter] ?? 0) || heldLocally(database, counter, brandId, deviceCode, number);
-
 /** Whether a local document already has the number, which can happen after a restore. */
 async function heldLocally(
   database: TillDatabase,

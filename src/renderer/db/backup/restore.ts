@@ -1,4 +1,5 @@
 import type { TerminalInfo } from "#bridge/contract.ts";
+import { tryInvoke } from "#bridge/page/client.ts";
 import { type CollectionDump, readDump } from "#shared/backup/dump.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { DEVICE_COUNTER_NAMES } from "#shared/device-counters.ts";
@@ -62,6 +63,8 @@ const replacementOf = (
     const unlisted = await fill?.(target);
     if (terminal.deviceId !== undefined) await keepOwnDevice(database, target, terminal.deviceId);
     await noteRestore(target, nowAsDateString(), unlisted);
+    // It may lack the latest orders, as somebody wants it.
+    await tryInvoke("backup:note-write", null);
   },
   onReplaced: () => database.close(),
   async isNeedless(port, livePort) {
