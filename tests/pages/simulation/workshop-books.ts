@@ -1,5 +1,4 @@
 import { firstValueFrom } from "rxjs";
-import { workKeyOf } from "#shared/business/pay/earned-twice.ts";
 import { hasDoneAlready } from "#shared/business/workshop/assignment.ts";
 import type { DesignerAssignment } from "#shared/collections/designer-assignment/designer-assignment.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
@@ -71,12 +70,12 @@ export class WorkshopBooks {
       spells.some((spell) => spell.id === id && isPaid(spell)) ||
       rows.some(({ documentId, failureCode }) => documentId === id && wasDeadLettered(failureCode));
     for (const spell of this.earned.values()) {
-      // The other till may have closed the same spell unpaid, because an earlier one had paid for the work there. That one
-      // is then paid, or listed itself.
+      // The other till may have closed the same spell unpaid, because it had paid the artisan for the garment before. That
+      // earlier spell is then paid, or listed itself.
       const isCompleted = spells.some(({ id, outcome }) => id === spell.id && outcome === "completed");
-      const isSameWork = (other: DesignerAssignment) =>
-        other.designerId === spell.designerId && workKeyOf(other) === workKeyOf(spell);
-      const finishes = isCompleted ? [...spells, ...this.earned.values()].filter(isSameWork) : [spell];
+      const isOfSamePerson = ({ designerId, orderDetailId }: DesignerAssignment) =>
+        designerId === spell.designerId && orderDetailId === spell.orderDetailId;
+      const finishes = isCompleted ? [...spells, ...this.earned.values()].filter(isOfSamePerson) : [spell];
       if (!finishes.some(isSettled)) {
         this.problems.push(`${spell.id} was finished, but is neither paid nor listed as refused`);
       }
