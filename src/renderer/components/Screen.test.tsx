@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { Dialog, DialogContent, DialogTitle } from "#ui/components/Dialog.tsx";
-import { Screen, ScreenBody } from "#ui/components/Screen.tsx";
+import { Screen } from "#ui/components/Screen.tsx";
 import { renderComponent } from "#ui/components/testing.tsx";
 
 test("an Enter from before a button had the focus does not press it, but one typed after Tab does", () => {
@@ -21,24 +21,6 @@ test("an Enter from before a button had the focus does not press it, but one typ
   document.body.dispatchEvent(tab);
   button.focus();
   expect(button.dispatchEvent(enter)).toBe(true);
-});
-
-test("a screen that appears after a dialog was opened leaves the focus in the dialog", () => {
-  const dialog = <input key="dialog" data-slot="dialog-content" data-open="" />;
-  const screen = (
-    <Screen key="screen">
-      <ScreenBody />
-    </Screen>
-  );
-  const { container, rerender } = renderComponent(dialog);
-  const ticket = container.querySelector("input");
-  ticket?.focus();
-  rerender([dialog, screen]);
-  expect(document.activeElement).toBe(ticket);
-  rerender(null);
-  rerender(screen);
-  expect(document.activeElement).toBe(container.querySelector("[data-slot=screen-body]"));
-  rerender(null);
 });
 
 test("the second Enter of a double press, which closed a dialog, does not open it again", () => {

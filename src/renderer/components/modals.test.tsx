@@ -2,22 +2,32 @@ import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { Dialog, DialogContent, DialogTitle } from "#ui/components/Dialog.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
+import { ScreenBody } from "#ui/components/Screen.tsx";
 import { renderComponent, typeInto } from "#ui/components/testing.tsx";
 import { stringsFor } from "#ui/strings/string-table.ts";
 
-test("a screen that loads beneath an open dialog leaves the focus in the dialog", () => {
-  const dialog = <input key="dialog" data-slot="dialog-content" data-open="" />;
-  const search = <FilterSearch key="search" autoFocus value="" placeholder="Scan" onChange={() => {}} />;
-  const { container, rerender } = renderComponent(dialog);
-  const ticket = container.querySelector("input");
-  ticket?.focus();
-  rerender([dialog, search]);
-  expect(document.activeElement).toBe(ticket);
-  rerender(null);
-  rerender(search);
-  expect(document.activeElement).toBe(container.querySelector("[type=search]"));
-  rerender(null);
-});
+test.each([
+  [
+    "search box",
+    <FilterSearch key="screen" autoFocus value="" placeholder="Scan" onChange={() => {}} />,
+    "[type=search]",
+  ],
+  ["scrolling body", <ScreenBody key="screen" />, "[data-slot=screen-body]"],
+])(
+  "a screen that loads beneath an open dialog leaves the focus in the dialog, and not on its %s",
+  (_, screen, taker) => {
+    const dialog = <input key="dialog" data-slot="dialog-content" data-open="" />;
+    const { container, rerender } = renderComponent(dialog);
+    const ticket = container.querySelector("input");
+    ticket?.focus();
+    rerender([dialog, screen]);
+    expect(document.activeElement).toBe(ticket);
+    rerender(null);
+    rerender(screen);
+    expect(document.activeElement).toBe(container.querySelector(taker));
+    rerender(null);
+  },
+);
 
 test("a dialog that closes gives the focus back to what opened it, or else to the dialog beneath it", async () => {
   interface Shown {
