@@ -112,6 +112,8 @@ it("never loses the focus, and acts once on three presses", async () => {
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
+  // Until it has faded out, Enter counts as the second one of a double press.
+  const questionHasGone = () => page.getByRole("alertdialog").waitFor({ state: "detached" });
   await openList(page);
   await page.keyboard.type("S");
   await tabTo(page, "[data-slot=filter-bar] button:last-child");
@@ -124,6 +126,7 @@ it("never loses the focus, and acts once on three presses", async () => {
   await focused("Cancel");
   await press("Enter");
   await focused("Archive customer");
+  await questionHasGone();
   await press("Enter");
   await focused("Cancel");
   await press("Escape");
@@ -150,6 +153,7 @@ it("never loses the focus, and acts once on three presses", async () => {
   await focused("The customer asked to stop");
   expect(await answersOf(page, "customer-000001")).toEqual(["granted"]);
 
+  await questionHasGone();
   // The button that opened the question is gone afterwards.
   await page.getByRole("button", { name: "Archive customer" }).press("Enter");
   await focused("Cancel");
