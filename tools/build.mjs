@@ -1,6 +1,6 @@
 // Builds the host (one program per platform), the small scripts that run in every page, and the pages.
 import { rmSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { installPackages, run } from "./prepare.mjs";
 import { ROOT } from "./root.mjs";
 
@@ -50,8 +50,9 @@ export const generate = () => run("node", ["tools/generate-validators.mjs"]);
 
 const [, script, otherCountry, otherFolder] = process.argv;
 if (script === import.meta.filename && otherFolder) {
-  // `node tools/build.mjs PK $PWD/build/other`: another edition, beside a finished build.
-  await Promise.all([buildHost(otherCountry, otherFolder), buildPages(otherCountry, otherFolder)]);
+  // `node tools/build.mjs PK build/PK`: another edition, beside a finished build.
+  const folder = resolve(otherFolder);
+  await Promise.all([buildHost(otherCountry, folder), buildPages(otherCountry, folder)]);
 } else if (script === import.meta.filename) {
   installPackages();
   rmSync(at("build"), { recursive: true, force: true });
