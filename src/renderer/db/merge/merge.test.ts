@@ -173,11 +173,11 @@ describe("a finished garment", () => {
       { status: "pending", notes: "Mine" },
     ],
     [
-      "is either cancelled or delivered, never both",
+      "stays with the customer, though another till cancelled it later",
       { status: "cancelled", cancelledAt: LATE },
       delivered,
       { status: "pending" },
-      { status: "cancelled", cancelledAt: LATE },
+      delivered,
     ],
   ])("%s", (_rule, master, fork, ancestor, expected) => {
     expect(merge("order_details", master, fork, ancestor)).toEqual(expected);

@@ -115,9 +115,12 @@ const FINISHED: readonly unknown[] = ["delivered", "cancelled"] satisfies readon
  * with any other status, a bin from the other side would keep it out of every list.
  */
 function settleGarment(master: Fields, fork: Fields, merged: Fields, ancestor: Fields | undefined): Fields {
-  const finished = FINISHED.includes(merged["status"])
-    ? merged["status"]
-    : [master["status"], fork["status"]].find((status) => FINISHED.includes(status) && status !== ancestor?.["status"]);
+  const reached = [master["status"], fork["status"]].filter(
+    (status) => FINISHED.includes(status) && status !== ancestor?.["status"],
+  );
+  // The customer has it, even if another till cancelled it later.
+  const isHandedOver = reached.includes("delivered");
+  const finished = isHandedOver ? "delivered" : [merged["status"], ...reached].find((one) => FINISHED.includes(one));
   if (finished === undefined && merged["status"] === "ready_for_delivery") return merged;
   const { shelfId: _shelf, ...garment } = merged as Record<string, unknown>;
   if (finished === undefined) return garment;
