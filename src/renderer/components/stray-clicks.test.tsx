@@ -1,25 +1,29 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { ignoreStrayClicks } from "#ui/components/stray-clicks.ts";
 
-test("the second click of a double click presses only what got the first", () => {
+test("the second click of a double click presses nothing that has taken the place of what got the first", () => {
   ignoreStrayClicks();
   const presses: string[] = [];
-  const [take, next] = ["take", "next"].map((name) => {
+  const addButton = (name: string) => {
     const button = document.createElement("button");
     button.addEventListener("click", () => presses.push(name));
     document.body.append(button);
     return button;
-  });
-  const click = (button: HTMLElement | undefined, detail: number) => {
-    for (const type of ["mousedown", "click"])
-      button?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
   };
+  const [take, next] = [addButton("take"), addButton("next")];
+  const click = (button: HTMLElement, detail: number) => {
+    presses.length = 0;
+    for (const type of ["mousedown", "click"])
+      button.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
+    return presses.join();
+  };
+  const firstPlace = vi.spyOn(document, "elementFromPoint").mockReturnValue(take);
+  expect([click(take, 1), click(take, 2)]).toEqual(["take", "take"]);
+  // Two quick taps on neighbours count as a double one.
+  expect(click(next, 2)).toBe("next");
   click(take, 1);
-  click(take, 2);
-  take?.remove();
-  click(next, 3);
-  expect(presses).toEqual(["take", "take"]);
-  click(next, 1);
-  expect(presses).toEqual(["take", "take", "next"]);
-  next?.remove();
+  firstPlace.mockReturnValue(next);
+  expect([click(next, 2), click(next, 3), click(next, 1)]).toEqual(["", "", "next"]);
+  take.remove();
+  next.remove();
 });

@@ -1,18 +1,24 @@
 const CONTROLS = "a, button, label, summary, input, textarea, [role=option], [role^=menuitem]";
 
+const controlOf = (target: unknown) => (target instanceof Element ? target.closest(CONTROLS) : null);
+
 /**
  * The second click of a double click belongs to the control that got the first. Where that has gone or moved meanwhile, it
- * would press whatever stands there now: the next row's button, or one in the dialog that has just opened.
+ * would press whatever stands there now: the next row's button, or one in the dialog that has just opened. While it still
+ * stands there, the click was meant for its neighbour: two quick taps count as a double one up to 20 pixels apart.
  */
 export function ignoreStrayClicks(): void {
-  let first: Element | null = null;
+  let last: { readonly control: Element; readonly x: number; readonly y: number } | undefined;
   let isStray = false;
-  const controlOf = ({ target }: Event) => (target instanceof Element ? target.closest(CONTROLS) : null);
   // Not the clicks themselves, because a label's is followed by one of its box.
-  const onPress = (event: MouseEvent) => {
-    const pressed = controlOf(event);
-    if (event.detail < 2) first = pressed;
-    isStray = first !== null && pressed !== first;
+  const onPress = ({ target, detail, clientX: x, clientY: y }: MouseEvent) => {
+    const control = controlOf(target);
+    isStray =
+      detail > 1 &&
+      last !== undefined &&
+      last.control !== control &&
+      last.control !== controlOf(document.elementFromPoint(last.x, last.y));
+    if (!isStray) last = control ? { control, x, y } : undefined;
   };
   const onClick = (event: MouseEvent) => {
     if (!isStray || event.detail < 2) return;
