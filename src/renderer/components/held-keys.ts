@@ -4,6 +4,9 @@ type Holds = (target: EventTarget | undefined) => boolean;
 
 const actions = new Set<Holds>();
 
+/** Longer than a slow till needs. What is pressed later is meant for what stands on the screen. */
+const LONGEST_HOLD_MS = 3000;
+
 /** Whether an action still ignores the keys that come to the control. */
 export const areKeysHeldFor: Holds = (control) => [...actions].some((holds) => holds(control));
 
@@ -16,16 +19,19 @@ export async function withKeysHeld<Result>(action: () => Promise<Result>): Promi
   const focused = document.activeElement;
   let isRunning = true;
   const holds: Holds = (target) => isRunning || target === focused;
-  const release = ignoreKeys(({ target }) => holds(target ?? undefined));
+  const stopIgnoring = ignoreKeys(({ target }) => holds(target ?? undefined));
   actions.add(holds);
+  function release() {
+    actions.delete(holds);
+    stopIgnoring();
+  }
+  // The till must not stay deaf while the database doesn't answer.
+  setTimeout(release, LONGEST_HOLD_MS);
   try {
     return await action();
   } finally {
     isRunning = false;
-    void focusHasLeft(focused).then(() => {
-      actions.delete(holds);
-      release();
-    });
+    void focusHasLeft(focused).then(release);
   }
 }
 
