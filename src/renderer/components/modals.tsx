@@ -11,6 +11,7 @@ import {
 } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { holdKeysOf } from "#ui/components/held-keys.ts";
+import { steadyTop } from "#ui/components/steady-top.ts";
 import { controlsIn } from "#ui/components/tab-stops.ts";
 import { TypingContext } from "#ui/components/typed-work.ts";
 
@@ -109,7 +110,9 @@ function ModalFocus({ finalFocus }: Pick<ModalPopupProps, "finalFocus">) {
     });
     observer.observe(modal, { subtree: true, attributeFilter: ["disabled", "data-closed"] });
     modal.addEventListener("keydown", tabInCircle);
+    const release = steadyTop(modal);
     return () => {
+      release();
       observer.disconnect();
       modal.removeEventListener("keydown", tabInCircle);
     };
