@@ -10,20 +10,25 @@ const controlOf = (target: unknown) => (target instanceof Element ? target.close
 export function ignoreStrayClicks(): void {
   let last: { readonly control: Element; readonly x: number; readonly y: number } | undefined;
   let isStray = false;
-  // Not the clicks themselves, because a label's is followed by one of its box.
-  const onPress = ({ target, detail, clientX: x, clientY: y }: MouseEvent) => {
+  function ignore(event: MouseEvent) {
+    event.preventDefault();
+    event.stopPropagation();
+  }
+  // The click is judged by its press, because a label's click is followed by one of its box.
+  const onPress = (event: MouseEvent) => {
+    const { target, detail, clientX: x, clientY: y } = event;
     const control = controlOf(target);
     isStray =
       detail > 1 &&
       last !== undefined &&
       last.control !== control &&
       last.control !== controlOf(document.elementFromPoint(last.x, last.y));
-    if (!isStray) last = control ? { control, x, y } : undefined;
+    // A list opens as it is pressed.
+    if (isStray) ignore(event);
+    else last = control ? { control, x, y } : undefined;
   };
   const onClick = (event: MouseEvent) => {
-    if (!isStray || event.detail < 2) return;
-    event.preventDefault();
-    event.stopPropagation();
+    if (isStray && event.detail > 1) ignore(event);
   };
   document.addEventListener("mousedown", onPress, { capture: true });
   document.addEventListener("click", onClick, { capture: true });
