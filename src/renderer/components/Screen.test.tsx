@@ -24,20 +24,24 @@ test("an Enter from before a button had the focus does not press it, but one typ
 });
 
 test("the second Enter of a double press, which closed a dialog, does not open it again", () => {
-  const closing = <div key="dialog" data-slot="dialog-content" data-closed="" />;
+  const closing = <button type="button" key="dialog" data-slot="dialog-content" data-closed="" />;
   const screen = (
     <Screen key="screen">
       <button type="button">Discard</button>
     </Screen>
   );
   const { container, rerender } = renderComponent([screen, closing]);
-  const button = container.querySelector("button") as HTMLElement;
-  const isPressed = () =>
-    button.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }));
-  button.focus();
-  expect(isPressed()).toBe(false);
+  const [button, confirm] = container.querySelectorAll("button");
+  const press = (key: string, control = button) =>
+    control?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+  button?.focus();
+  press("Enter", confirm);
+  expect(press("Enter")).toBe(false);
+  press("Escape", confirm);
+  expect(press("Enter")).toBe(true);
   rerender(screen);
-  expect(isPressed()).toBe(true);
+  press("Enter");
+  expect(press("Enter")).toBe(true);
 });
 
 test.each([

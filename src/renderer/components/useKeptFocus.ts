@@ -61,7 +61,7 @@ function keepFocusIn(region: HTMLElement): () => void {
 
   // The second Enter of a double press must not press the button that has received the focus since, from a dialog that the
   // first one closed, or because a key arrives late on a busy machine. Neither must a held key.
-  let pressedOn: EventTarget | null = null;
+  let enterBefore: EventTarget | null = null;
   let focusedAt = 0;
   let movingKeyAt: number | undefined;
   const onFocusMoved = ({ timeStamp }: FocusEvent) => (focusedAt = movingKeyAt ?? timeStamp);
@@ -74,9 +74,10 @@ function keepFocusIn(region: HTMLElement): () => void {
       setTimeout(() => (movingKeyAt = undefined));
     }
     const isButton = target instanceof Element && target.matches("a, button");
-    const isSecond = isButton && (timeStamp < focusedAt || (region.contains(target) && isModalFading()));
-    if (key === "Enter" && (repeat ? target !== pressedOn : isSecond)) event.preventDefault();
-    if (!repeat) pressedOn = target;
+    const isSecond =
+      isButton && (timeStamp < focusedAt || (enterBefore !== null && region.contains(target) && isModalFading()));
+    if (key === "Enter" && (repeat ? target !== enterBefore : isSecond)) event.preventDefault();
+    if (!repeat) enterBefore = key === "Enter" ? target : null;
   };
   document.addEventListener("keydown", ignoreStrayEnter, { signal, capture: true });
 
