@@ -62,6 +62,12 @@ export function FilterBar({ appliedCount, onClear, summary, children, chips }: F
   );
 }
 
+/**
+ * For a filtered list at the end of its page, which stays long enough to scroll: when a filter shortened it, the filters
+ * would move down under the hand.
+ */
+export const ROOM_BELOW_FILTERS = "min-h-dvh";
+
 interface FiguresProps {
   /** What the figures leave out. */
   readonly note?: ReactNode;

@@ -2,9 +2,10 @@ import CalendarCheck from "lucide-react/icons/calendar-check";
 import { useState } from "react";
 import { VARIANCE_DIRECTIONS } from "#shared/business/day-closing/closing-figures.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { cn } from "#ui/components/cn.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
-import { FilterBar } from "#ui/components/FilterBar.tsx";
+import { FilterBar, ROOM_BELOW_FILTERS } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSelect } from "#ui/components/FilterSelect.tsx";
@@ -41,7 +42,7 @@ export function ClosingHistory({ scope, brand, onOpenDay }: ClosingHistoryProps)
       open={isOpen}
       onToggle={() => setOpen(!isOpen)}
     >
-      <div className="flex flex-col gap-field">
+      <div className={cn("flex flex-col gap-field", appliedCount > 0 && ROOM_BELOW_FILTERS)}>
         <FilterBar
           appliedCount={appliedCount}
           onClear={() => setFilters(NO_FILTERS)}

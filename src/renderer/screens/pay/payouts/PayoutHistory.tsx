@@ -3,9 +3,10 @@ import { useState } from "react";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { sumMoney } from "#shared/utils/money.ts";
+import { cn } from "#ui/components/cn.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { EmptyNotice } from "#ui/components/Empty.tsx";
-import { FilterBar } from "#ui/components/FilterBar.tsx";
+import { FilterBar, ROOM_BELOW_FILTERS } from "#ui/components/FilterBar.tsx";
 import { FilterChips, FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterDateRange } from "#ui/components/FilterDateRange.tsx";
 import { FilterSelect } from "#ui/components/FilterSelect.tsx";
@@ -52,6 +53,8 @@ export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
   // Somebody who has left drops out of the ledger when they are settled, but stays chosen here.
   const offered = !person || people.some(({ id }) => id === person.id) ? people : [...people, person];
 
+  const appliedCount = [range, methods.length, voidedOnly, person].filter(Boolean).length;
+
   const summary = liveAmounts && (
     <>
       {t.payoutsPeriodTotal} · <MoneyText money={sumMoney(liveAmounts, currencyCode)} />
@@ -83,12 +86,8 @@ export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
       open={isOpen}
       onToggle={() => setOpen(!isOpen)}
     >
-      <div className="flex flex-col gap-field">
-        <FilterBar
-          appliedCount={[range, methods.length, voidedOnly, person].filter(Boolean).length}
-          onClear={() => setFilters(NO_FILTERS)}
-          chips={chips}
-        >
+      <div className={cn("flex flex-col gap-field", appliedCount > 0 && ROOM_BELOW_FILTERS)}>
+        <FilterBar appliedCount={appliedCount} onClear={() => setFilters(NO_FILTERS)} chips={chips}>
           <FilterDateRange
             label={t.payoutsColumnDate}
             value={range}
