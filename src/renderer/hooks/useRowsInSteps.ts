@@ -33,3 +33,17 @@ export function useRowsInSteps<Row>(
 
   return shown;
 }
+
+/**
+ * Returns for each column the row with the longest text. A table that shows them from the start, collapsed until it is
+ * their turn, keeps its columns in place while the other rows arrive. `textsOf` names the columns that differ in width.
+ */
+export function widestRows<Row>(rows: readonly Row[], textsOf: (row: Row) => readonly string[]): ReadonlySet<Row> {
+  const widest: { readonly row: Row; readonly length: number }[] = [];
+  for (const row of rows) {
+    for (const [column, { length }] of textsOf(row).entries()) {
+      if (length > (widest[column]?.length ?? -1)) widest[column] = { row, length };
+    }
+  }
+  return new Set(widest.map(({ row }) => row));
+}

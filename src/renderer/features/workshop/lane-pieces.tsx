@@ -4,6 +4,7 @@ import Info from "lucide-react/icons/info";
 import Zap from "lucide-react/icons/zap";
 import type { ComponentProps, ReactNode } from "react";
 import { Link } from "react-router";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -31,14 +32,17 @@ export const ROW_LINK = "scroll-my-12 font-title after:absolute after:inset-0";
 interface LinkedRowProps extends ComponentProps<typeof TableRow> {
   /** The row is under an `OrderGroupHeader`, and gets a side border in its colour to show where the order ends. */
   readonly isGrouped?: boolean;
+  /** Only holds the columns open: it is one of the `widestRows`, and not yet its turn. */
+  readonly isAhead?: boolean;
 }
 
 /** A row that one link covers. Its buttons go in an `ActionsCell`, which lies above the link. */
-export const LinkedRow = ({ isGrouped, className, ...props }: LinkedRowProps) => (
+export const LinkedRow = ({ isGrouped, isAhead, className, ...props }: LinkedRowProps) => (
   <TableRow
     className={cn(
       "relative focus-within:bg-selected",
       isGrouped && "*:first:border-s-12 *:first:border-s-muted",
+      isAhead && "collapse",
       className,
     )}
     {...props}
@@ -78,6 +82,13 @@ export function GarmentName({ garment, order, due, children }: GarmentNameProps)
     </div>
   );
 }
+
+/** What tells `widestRows` how wide a `GarmentName` is. The spaces stand for the frames of the badges and of the group. */
+export const textOfName = (
+  row: GarmentWithOrder,
+  badges: readonly (string | false | undefined)[],
+  isGrouped = false,
+): string => [formatGarmentNumber(row), ...badges.filter(Boolean)].join("    ") + (isGrouped ? "  " : "");
 
 interface GarmentAndCustomerProps extends GarmentWithOrder {
   /** On the first line. */

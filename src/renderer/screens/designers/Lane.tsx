@@ -5,7 +5,8 @@ import type { WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { longestOf, Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { ScreenLoading } from "#ui/components/Screen.tsx";
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
 import type { DesignerBoardRow } from "#ui/db/workshop/designer-board.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
@@ -21,16 +22,19 @@ import {
   OverdueBadge,
   ROWS_PER_FRAME,
   RushBadge,
+  textOfName,
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
 import { useWorkNotes } from "#ui/features/workshop/useWorkNotes.ts";
 import { WorkNotes } from "#ui/features/workshop/WorkNotes.tsx";
-import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
+import { useRowsInSteps, widestRows } from "#ui/hooks/useRowsInSteps.ts";
 import { finishKindOf, type LaneRights, mayPassOn } from "#ui/screens/designers/row-offers.ts";
 import type { StationAction } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { garmentStateLabel } from "#ui/strings/statuses.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 
 interface Shared {
@@ -54,7 +58,7 @@ const idOf = ({ id }: DesignerBoardRow) => id;
 
 export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps) {
   const t = useStrings();
-  const { rights, begin } = shared;
+  const { brand, rights, begin } = shared;
   const groups = useMemo(() => groupByOrder(rows), [rows]);
   const workNotes = useWorkNotes(useMemo(() => rows.map(({ garment }) => garment), [rows]));
   const inOrder = useMemo(
@@ -62,8 +66,15 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
     [groups, workNotes],
   );
   const shown = new Set(useRowsInSteps(inOrder, idOf, ROWS_PER_FRAME));
+  if (shown.size === 0) return <ScreenLoading />;
+  const isGrouped = (group: OrderGroup<DesignerBoardRow>) =>
+    rights?.path === "hand" && rights.mayShelve && group.rows.length > 1;
+  const grouped = new Set(groups.filter(isGrouped).flatMap((group) => group.rows));
+  const widest = widestRows(inOrder, (row) =>
+    textsOf(row, { facts: declines?.get(row.id), isGrouped: grouped.has(row), brand, rights, t }),
+  );
   return (
-    <div className="@container overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto *:pb-tight">
+    <div className="@container overflow-hidden rounded-b-card *:max-h-144 *:overscroll-auto *:pb-tight *:[scrollbar-gutter:stable]">
       <Table>
         <TableHeader>
           <TableRow>
@@ -71,9 +82,7 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
             <TableHead>{t.garmentsColumnCustomer}</TableHead>
             {!rights && <TableHead>{t.ordersColumnWork}</TableHead>}
             <TableHead className={NOT_NARROW}>{t.designArtisans}</TableHead>
-            <TableHead className="text-right" widest={longestOf(rows.map(({ lineTotal }) => formatMoney(lineTotal)))}>
-              {t.garmentsColumnPrice}
-            </TableHead>
+            <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
             {rights && (
               <TableHead>
                 <span className="sr-only">{t.designGive}</span>
@@ -83,18 +92,20 @@ export const Lane = memo(function Lane({ rows, declines, ...shared }: LaneProps)
         </TableHeader>
         <TableBody>
           {groups.map((group) => {
-            const visible = group.rows.filter((row) => shown.has(row));
-            const isGrouped = rights?.path === "hand" && rights.mayShelve && group.rows.length > 1;
+            const present = group.rows.filter((row) => shown.has(row) || widest.has(row));
             return (
               <Fragment key={group.orderId}>
-                {isGrouped && visible.length > 0 && <GroupHeader {...{ group, rights, begin }} />}
-                {visible.map((row) => (
+                {rights && isGrouped(group) && present.some((row) => shown.has(row)) && (
+                  <GroupHeader {...{ group, rights, begin }} />
+                )}
+                {present.map((row) => (
                   <LaneRow
                     key={row.id}
                     row={row}
                     facts={declines?.get(row.id)}
                     workNotes={workNotes.get(row.id)}
-                    isGrouped={isGrouped}
+                    isGrouped={grouped.has(row)}
+                    isAhead={!shown.has(row)}
                     {...shared}
                   />
                 ))}
@@ -133,14 +144,48 @@ interface LaneRowProps extends Shared {
   readonly facts: DeclineFacts | undefined;
   readonly workNotes: readonly WorkNote[] | undefined;
   readonly isGrouped: boolean;
+  readonly isAhead: boolean;
 }
 
-const LaneRow = memo(function LaneRow({ row, facts, workNotes, isGrouped, brand, rights, begin }: LaneRowProps) {
+const FINISH_LABELS = { shelve: "shelvesComplete", trial: "trialCompleteReady", cut: "designCuttingDone" } as const;
+
+function textsOf(
+  row: DesignerBoardRow,
+  {
+    facts,
+    isGrouped,
+    brand,
+    rights,
+    t,
+  }: Pick<LaneRowProps, "facts" | "isGrouped" | "brand" | "rights"> & { readonly t: Strings },
+): readonly string[] {
+  const ending = rights && finishKindOf(row, rights);
+  return [
+    textOfName(
+      row,
+      [
+        isLate(row) && t.shelvesOverdue,
+        row.tier === "rush" && isRushPossible(brand) && t.orderTierRush,
+        facts && facts.decliners > 0 && t.designHandedBack,
+      ],
+      isGrouped,
+    ),
+    rights
+      ? `${ending ? t[FINISH_LABELS[ending]] : ""}${mayPassOn(row, rights) ? t.designReassign : ""}`
+      : garmentStateLabel(row.garment, t),
+    formatMoney(row.lineTotal),
+  ];
+}
+
+/** A scanned ticket also brings garments that have left the shop, and those are not late. */
+const isLate = ({ overdue, garment }: DesignerBoardRow): boolean => overdue && isInShop(garment.status);
+
+const LaneRow = memo(function LaneRow(props: LaneRowProps) {
+  const { row, facts, workNotes, isGrouped, isAhead, brand, rights, begin } = props;
   const { garment, order, dueDate } = row;
-  // A scanned ticket also brings garments that have left the shop, and those are not late.
-  const overdue = row.overdue && isInShop(garment.status);
+  const overdue = isLate(row);
   return (
-    <LinkedRow isGrouped={isGrouped}>
+    <LinkedRow {...{ isGrouped, isAhead }}>
       <TableCell>
         <GarmentName
           garment={garment}
@@ -190,9 +235,11 @@ function RowActions({ row, rights, begin }: RowActionContext & { readonly row: D
   );
   return (
     <ActionsCell>
-      {ending === "shelve" && button(t.shelvesComplete, { kind: "shelve", rows: [row] })}
-      {ending === "trial" && button(t.trialCompleteReady, { kind: "finish", row })}
-      {ending === "cut" && button(t.designCuttingDone, { kind: "finish", row })}
+      {ending &&
+        button(
+          t[FINISH_LABELS[ending]],
+          ending === "shelve" ? { kind: "shelve", rows: [row] } : { kind: "finish", row },
+        )}
       {mayPassOn(row, rights) && button(t.designReassign, { kind: "reassign", row }, "ghost")}
       {rights.mayAssign && button(t.designTakeBack, { kind: "take_back", row }, "destructive")}
     </ActionsCell>

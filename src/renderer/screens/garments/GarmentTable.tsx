@@ -7,7 +7,6 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { Badge } from "#ui/components/Badge.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -25,14 +24,16 @@ import {
   LinkedRow,
   ROWS_PER_FRAME,
   RushBadge,
+  textOfName,
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
-import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
+import { useRowsInSteps, widestRows } from "#ui/hooks/useRowsInSteps.ts";
 import { isInPool, isRoutable, nextRolesOf, offersRecut } from "#ui/screens/garments/garment-offers.ts";
 import type { RowActions } from "#ui/screens/garments/useGarmentActions.ts";
 import { businessLineLabel, giveActionLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { garmentStateLabel } from "#ui/strings/statuses.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 import { fieldValues } from "#ui/utils/garment-description.ts";
@@ -60,7 +61,8 @@ const idOf = ({ id }: GarmentListRow) => id;
 
 export const GarmentTable = memo(function GarmentTable({ rows, declines, selection, ...shared }: GarmentTableProps) {
   const t = useStrings();
-  const shown = useRowsInSteps(rows, idOf, ROWS_PER_FRAME);
+  const shown = new Set(useRowsInSteps(rows, idOf, ROWS_PER_FRAME));
+  const widest = widestRows(rows, (row) => textsOf(row, { facts: declines?.get(row.id), ...shared }, t));
   const screenReaderHead = (label: string) => (
     <TableHead>
       <span className="sr-only">{label}</span>
@@ -75,29 +77,29 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
             <TableHead>{t.garmentsColumnTicket}</TableHead>
             <TableHead>{t.garmentsColumnCustomer}</TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnGarment}</TableHead>
-            <TableHead widest={<Badge>{longestOf(rows.map(({ garment }) => garmentStateLabel(garment, t)))}</Badge>}>
-              {t.ordersColumnWork}
-            </TableHead>
+            <TableHead>{t.ordersColumnWork}</TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnDesigner}</TableHead>
             <TableHead className={WIDE_ONLY}>{t.garmentsColumnShelf}</TableHead>
             <TableHead className={LARGE_ONLY}>{t.garmentsColumnDue}</TableHead>
             <TableHead className={LARGE_ONLY}>{t.garmentsColumnTaken}</TableHead>
-            <TableHead className="text-right" widest={longestOf(rows.map(({ lineTotal }) => formatMoney(lineTotal)))}>
-              {t.garmentsColumnPrice}
-            </TableHead>
+            <TableHead className="text-right">{t.garmentsColumnPrice}</TableHead>
             {screenReaderHead(t.garmentsSize)}
           </TableRow>
         </TableHeader>
         <TableBody>
-          {shown.map((row) => (
-            <GarmentRow
-              key={row.id}
-              row={row}
-              facts={declines?.get(row.id)}
-              isTicked={selection.has(row.id)}
-              {...shared}
-            />
-          ))}
+          {rows.map(
+            (row) =>
+              (shown.has(row) || widest.has(row)) && (
+                <GarmentRow
+                  key={row.id}
+                  row={row}
+                  facts={declines?.get(row.id)}
+                  isTicked={selection.has(row.id)}
+                  isAhead={!shown.has(row)}
+                  {...shared}
+                />
+              ),
+          )}
         </TableBody>
       </PageTable>
     </div>
@@ -108,15 +110,47 @@ interface GarmentRowProps extends Shared {
   readonly row: GarmentListRow;
   readonly facts: DeclineFacts | undefined;
   readonly isTicked: boolean;
+  readonly isAhead: boolean;
+}
+
+function textsOf(
+  row: GarmentListRow,
+  { facts, brand, mayAssign }: Pick<GarmentRowProps, "facts" | "brand" | "mayAssign">,
+  t: Strings,
+): readonly string[] {
+  const { size, ...others } = buttonLabels(row, brand, mayAssign, t);
+  return [
+    textOfName(row, [
+      row.tier === "rush" && isRushPossible(brand) && t.orderTierRush,
+      facts && facts.decliners > 0 && t.designHandedBack,
+    ]),
+    garmentStateLabel(row.garment, t),
+    formatMoney(row.lineTotal),
+    `${size ?? ""}${longestOf(Object.values(others).map((label) => label ?? ""))}`,
+  ];
+}
+
+/** Absent where the row has no such button. */
+function buttonLabels(row: GarmentListRow, brand: Brand, mayAssign: boolean, t: Strings) {
+  const { garment } = row;
+  return {
+    size: canSizeOrderDetail(garment.status) ? t.garmentsSize : undefined,
+    takeOut: isInPool(garment) ? t.garmentsTakeOutOfPool : undefined,
+    give:
+      mayAssign && isRoutable(row, brand)
+        ? giveActionLabel(nextRolesOf(row, brand), isFaultFix(garment), t)
+        : undefined,
+    recut: mayAssign && offersRecut(garment) ? t.faultRecutAction : undefined,
+  };
 }
 
 const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
   const t = useStrings();
-  const { row, facts, isTicked, brand, zone, mayAssign, actions } = props;
+  const { row, facts, isTicked, isAhead, brand, zone, mayAssign, actions } = props;
   const { garment, order } = row;
   const dueDay = <DueDay day={row.dueDate} brand={brand} />;
   return (
-    <LinkedRow data-state={isTicked ? "selected" : undefined}>
+    <LinkedRow isAhead={isAhead} data-state={isTicked ? "selected" : undefined}>
       {mayAssign && (
         <TableCell className="w-0">
           <Checkbox
@@ -197,25 +231,20 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
       {label}
     </Button>
   );
-  const isFix = isFaultFix(garment);
-  const giveLabel = giveActionLabel(nextRolesOf(row, brand), isFix, t);
+  const { size, takeOut, give, recut } = buttonLabels(row, brand, mayAssign, t);
   return (
     <TableCell className="w-0">
       <div className="flex items-center gap-near *:scroll-my-12 @max-[54rem]:flex-col @max-[54rem]:items-stretch">
-        {canSizeOrderDetail(garment.status) && button(t.garmentsSize, () => actions.size(row), { variant: "outline" })}
+        {size && button(size, () => actions.size(row), { variant: "outline" })}
         {/* The rarer action is under the usual one, because three would not fit side by side on a counter's screen. */}
         <div className="grid flex-1 justify-items-center gap-tight *:first:w-full *:nth-2:after:inset-0 empty:hidden">
-          {isInPool(garment) &&
-            button(t.garmentsTakeOutOfPool, () => void actions.takeOut(row), {
+          {takeOut &&
+            button(takeOut, () => void actions.takeOut(row), {
               ...SECONDARY_BUTTON,
               disabled: isPulling,
             })}
-          {mayAssign &&
-            isRoutable(row, brand) &&
-            button(giveLabel, () => actions.give([row]), { variant: isFix ? "outline" : "default" })}
-          {mayAssign &&
-            offersRecut(garment) &&
-            button(t.faultRecutAction, () => actions.give([row], true), SECONDARY_BUTTON)}
+          {give && button(give, () => actions.give([row]), { variant: isFaultFix(garment) ? "outline" : "default" })}
+          {recut && button(recut, () => actions.give([row], true), SECONDARY_BUTTON)}
         </div>
       </div>
     </TableCell>

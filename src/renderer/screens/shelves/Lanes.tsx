@@ -10,6 +10,7 @@ import { cn } from "#ui/components/cn.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Below, ScreenLoading } from "#ui/components/Screen.tsx";
 import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { ShelfStation, ShelfStationRow } from "#ui/db/shelves/shelf-station.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
@@ -22,15 +23,19 @@ import {
   LinkedRow,
   OverdueBadge,
   ROWS_PER_FRAME,
+  textOfName,
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
 import { useWorkNotes } from "#ui/features/workshop/useWorkNotes.ts";
 import { WorkNotes } from "#ui/features/workshop/WorkNotes.tsx";
-import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
+import { useRowsInSteps, widestRows } from "#ui/hooks/useRowsInSteps.ts";
 import type { ShelfRowActions } from "#ui/screens/shelves/useShelfActions.ts";
 import type { ShelvesModel } from "#ui/screens/shelves/useShelves.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { garmentStateLabel } from "#ui/strings/statuses.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
+import { formatMoney } from "#ui/utils/amounts.ts";
 
 const LANES = {
   toShelve: {
@@ -49,13 +54,40 @@ const LANES = {
 
 type Lane = keyof typeof LANES;
 
-interface LaneProps {
-  readonly lane: Lane;
+interface LanesProps {
   readonly model: ShelvesModel;
   readonly acts: ShelfRowActions;
 }
 
-export function LaneSection({ lane, model, acts }: LaneProps) {
+export function Lanes({ model, acts }: LanesProps) {
+  const { station } = model;
+  const inOrder = useMemo(() => (station ? [station.toShelve, station.onShelf].flatMap(gatherOrders) : []), [station]);
+  // Whoever puts a garment away must know that something on it was still to be put right.
+  const workNotes = useWorkNotes(useMemo(() => inOrder.map(({ garment }) => garment), [inOrder]));
+  const known = useMemo(() => inOrder.filter(({ id }) => workNotes.has(id)), [inOrder, workNotes]);
+  const shown = new Set(useRowsInSteps(known, idOf, ROWS_PER_FRAME));
+  // The second lane first appears when the first is complete, which would push it down.
+  const [hasBoth, showBoth] = useState(false);
+  if (!hasBoth && station?.toShelve.every((row) => shown.has(row))) showBoth(true);
+  return (
+    <>
+      <LaneSection lane="toShelve" {...{ model, acts, workNotes, shown }} />
+      <Below isWaiting={!hasBoth}>
+        <LaneSection lane="onShelf" {...{ model, acts, workNotes, shown }} />
+      </Below>
+    </>
+  );
+}
+
+const gatherOrders = (lane: readonly ShelfStationRow[]) => groupByOrder(lane).flatMap((group) => group.rows);
+
+interface LaneProps extends LanesProps {
+  readonly lane: Lane;
+  readonly workNotes: ReadonlyMap<string, readonly WorkNote[]>;
+  readonly shown: ReadonlySet<ShelfStationRow>;
+}
+
+function LaneSection({ lane, model, acts, workNotes, shown }: LaneProps) {
   const t = useStrings();
   const { station, brand, rack, filters } = model;
   const [isOpen, setOpen] = useState(true);
@@ -82,7 +114,7 @@ export function LaneSection({ lane, model, acts }: LaneProps) {
           {station[lane].length === 0 ? (
             <NoRows {...{ lane, station, model }} />
           ) : (
-            <LaneTable {...{ lane, brand, acts }} rows={station[lane]} />
+            <LaneTable {...{ lane, brand, acts, workNotes, shown }} rows={station[lane]} />
           )}
         </div>
       )}
@@ -131,7 +163,7 @@ function NoRows({ lane, station, model }: NoRowsProps) {
   return <EmptyLane icon={icon} title={t[nothing[0]]} hint={t[nothing[1]]} />;
 }
 
-interface RowsProps extends Omit<LaneProps, "model"> {
+interface RowsProps extends Pick<LaneProps, "lane" | "acts"> {
   readonly brand: Brand;
 }
 
@@ -141,22 +173,19 @@ const NOT_NARROW = "@max-4xl:hidden";
 
 const idOf = ({ id }: ShelfStationRow) => id;
 
-function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly ShelfStationRow[] }) {
+interface TableProps extends RowsProps, Pick<LaneProps, "workNotes" | "shown"> {
+  readonly rows: readonly ShelfStationRow[];
+}
+
+function LaneTable({ rows, workNotes, shown, ...props }: TableProps) {
   const t = useStrings();
   const { lane, acts } = props;
-  // Whoever puts a garment away must know that something on it was still to be put right.
-  const workNotes = useWorkNotes(useMemo(() => rows.map(({ garment }) => garment), [rows]));
-  const gathered = useMemo(
-    () =>
-      groupByOrder(rows)
-        .flatMap((group) => group.rows)
-        .filter(({ id }) => workNotes.has(id)),
-    [rows, workNotes],
-  );
-  const shown = new Set(useRowsInSteps(gathered, idOf, ROWS_PER_FRAME));
-  const groups = groupByOrder(gathered).filter((group) => group.rows.some((row) => shown.has(row)));
+  if (!rows.some((row) => shown.has(row))) return <ScreenLoading />;
   const hasHeader = (group: OrderGroup<ShelfStationRow>) =>
     lane === "toShelve" && group.rows.filter(acts.mayPutAway).length > 1;
+  const groups = groupByOrder(rows);
+  const grouped = new Set(groups.filter(hasHeader).flatMap((group) => group.rows));
+  const widest = widestRows(rows, (row) => textsOf(row, lane, grouped.has(row), t));
   return (
     <PageTable className="[&_:is(td,th)]:px-near [&_:is(td,th):first-child]:ps-group">
       <TableHeader>
@@ -175,7 +204,7 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
       <TableBody>
         {groups.map((group) => (
           <Fragment key={group.orderId}>
-            {hasHeader(group) && (
+            {hasHeader(group) && group.rows.some((row) => shown.has(row)) && (
               <OrderGroupHeader
                 group={group}
                 columns={TO_SHELVE_COLUMNS}
@@ -194,12 +223,13 @@ function LaneTable({ rows, ...props }: RowsProps & { readonly rows: readonly She
             )}
             {group.rows.map(
               (row) =>
-                shown.has(row) && (
+                (shown.has(row) || widest.has(row)) && (
                   <Row
                     key={row.id}
                     row={row}
                     workNotes={workNotes.get(row.id)}
-                    isGrouped={hasHeader(group)}
+                    isGrouped={grouped.has(row)}
+                    isAhead={!shown.has(row)}
                     {...props}
                   />
                 ),
@@ -215,20 +245,39 @@ interface RowProps extends RowsProps {
   readonly row: ShelfStationRow;
   readonly workNotes: readonly WorkNote[] | undefined;
   readonly isGrouped: boolean;
+  readonly isAhead: boolean;
 }
+
+/** Waits for a bin after an artisan's work. */
+const isBack = ({ garment: { status } }: ShelfStationRow): boolean =>
+  status === "ready_for_delivery" || status === "returned_from_designer";
+
+const textsOf = (row: ShelfStationRow, lane: Lane, isGrouped: boolean, t: Strings): readonly string[] => [
+  textOfName(
+    row,
+    [row.overdue && t.shelvesOverdue, lane === "toShelve" && isBack(row) && t.shelvesNeedsBin],
+    isGrouped,
+  ),
+  garmentStateLabel(row.garment, t),
+  row.binLabel ?? "",
+  formatMoney(row.lineTotal),
+  lane === "toShelve" ? t[putAwayLabel(row)] : "",
+];
+
+const putAwayLabel = ({ garment }: ShelfStationRow) =>
+  garment.status === "with_designer" ? "shelvesComplete" : "shelvesShelve";
 
 const Row = memo(function Row(props: RowProps) {
   const t = useStrings();
   const { row, lane, brand } = props;
   const { garment, order } = row;
   const dueDay = <DueDay day={row.dueDate} overdue={row.overdue} brand={brand} />;
-  const isBack = garment.status === "ready_for_delivery" || garment.status === "returned_from_designer";
   return (
-    <LinkedRow isGrouped={props.isGrouped}>
+    <LinkedRow isGrouped={props.isGrouped} isAhead={props.isAhead}>
       <TableCell>
         <GarmentName garment={garment} order={order} due={<span className="@4xl:hidden">{dueDay}</span>}>
           {row.overdue && <OverdueBadge />}
-          {lane === "toShelve" && isBack && <Badge variant="info">{t.shelvesNeedsBin}</Badge>}
+          {lane === "toShelve" && isBack(row) && <Badge variant="info">{t.shelvesNeedsBin}</Badge>}
         </GarmentName>
       </TableCell>
       <CustomerCell name={order.customerName}>
@@ -263,8 +312,7 @@ function RowActions({ row, lane, acts }: RowProps) {
     </Button>
   );
   if (lane === "toShelve") {
-    const label = garment.status === "with_designer" ? t.shelvesComplete : t.shelvesShelve;
-    return acts.mayPutAway(row) && button(label, "default", () => acts.shelve([row]));
+    return acts.mayPutAway(row) && button(t[putAwayLabel(row)], "default", () => acts.shelve([row]));
   }
   return (
     <>

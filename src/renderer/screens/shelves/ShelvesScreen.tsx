@@ -9,7 +9,7 @@ import { BinPickerDialog } from "#ui/features/shelves/BinPickerDialog.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
 import { useScanBox } from "#ui/hooks/useScanBox.ts";
-import { LaneSection } from "#ui/screens/shelves/Lanes.tsx";
+import { Lanes } from "#ui/screens/shelves/Lanes.tsx";
 import { Notices } from "#ui/screens/shelves/Notices.tsx";
 import { RackSection } from "#ui/screens/shelves/RackSection.tsx";
 import { type ShelfActions, useShelfActions } from "#ui/screens/shelves/useShelfActions.ts";
@@ -49,8 +49,7 @@ export function ShelvesScreen() {
           onChoose={(binId) => filter({ binId })}
         />
         <div ref={results} aria-live="polite" aria-busy={!station} className="grid grid-cols-1 gap-field">
-          <LaneSection lane="toShelve" model={model} acts={acts.rowActions} />
-          <LaneSection lane="onShelf" model={model} acts={acts.rowActions} />
+          <Lanes model={model} acts={acts.rowActions} />
           {station?.capped && <p className="text-center text-xs text-muted-foreground">{t.shelvesTruncated}</p>}
         </div>
       </ScreenBody>

@@ -119,3 +119,26 @@ test("work without a rate cannot be finished", async () => {
   await untilShown(t.shelvesSuggestionEmptiest);
   expect(canConfirm()).toBe(false);
 });
+
+test("nothing moves while many garments appear: the lane below waits, and the widest row holds the columns", async () => {
+  const { database, addGarment } = await openTestWorkshop();
+  for (const id of ["1", "2", "3", "4", "5", "6", "7", "8"])
+    await addGarment(id, "womens", { status: "returned_from_designer" });
+  await addGarment("shelved", "womens", { status: "ready_for_delivery", shelfId: BIN.id });
+  await database.orders.modify("8", (order) => ({ ...order, promisedDeliveryDate: "2020-01-01" }));
+  const seen: string[] = [];
+  const rowsOf = (lane: string) => all(`#${lane} tbody tr`);
+  const look = new MutationObserver(() => {
+    const rows = rowsOf("shelf-lane-to-shelve");
+    const holds = rows.some((row) => row.textContent.includes(t.shelvesOverdue));
+    const isBelowShown = !document.querySelector("#shelf-lane-on-shelf")?.closest("[hidden]");
+    if (rows.length > 0)
+      seen.push(`${rows.filter((row) => !row.matches(".collapse")).length} ${holds} ${isBelowShown}`);
+  });
+  look.observe(document.body, { subtree: true, childList: true, attributes: true });
+  const session = sessionOf(user, storeId);
+  const { remove } = renderScreen(<ShelvesScreen />, { database, terminal: { brandId, deviceId: "T1" }, session });
+  onTestFinished(() => (look.disconnect(), remove()));
+  await vi.waitFor(() => expect(seen.at(-1)).toBe("8 true true"));
+  expect([...new Set(seen)]).toEqual(["5 true false", "8 true true"]);
+});
