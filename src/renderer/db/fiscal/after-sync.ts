@@ -3,7 +3,7 @@ import { reversedDoubles, settledExcess } from "#shared/business/fiscal/after-sy
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
 import { hasReturns } from "#shared/business/orders/cancelling.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
-import { calculateAmountPaid, paymentContributionOf } from "#shared/business/payments/payment-figures.ts";
+import { paymentContributionOf } from "#shared/business/payments/payment-figures.ts";
 import type { Acting } from "#ui/db/acting.ts";
 import { recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { logFiscalFailure } from "#ui/db/fiscal/log-failure.ts";
@@ -47,8 +47,7 @@ export async function settleDeclarations(
       if (!garments.some(hasReturns)) {
         const counted = garmentsAsCounted(order, garments);
         const lines = orderFiscalLines({ ...taxed, garments: counted, orderDiscount: order.discount, currencyCode });
-        const paid = calculateAmountPaid(payments.map(paymentContributionOf));
-        written.push(...settledExcess(lines, [...records, ...written], paid));
+        written.push(...settledExcess(lines, [...records, ...written], payments.map(paymentContributionOf)));
       }
       for (const record of written) {
         yield* books.fiscal_invoices.insert(record);

@@ -1,11 +1,19 @@
 import {
+  missingByLine,
   reversedLines,
   standingLines,
   undeclared,
   unusedByLine,
   withoutLines,
 } from "#shared/business/fiscal/declared-lines.ts";
+import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
+import { fiscalRecordCovers } from "#shared/business/fiscal/fiscal-standing.ts";
 import type { OrderFiscalLine } from "#shared/business/fiscal/order-lines.ts";
+import {
+  calculateAmountPaid,
+  type PaymentContribution,
+  refundableReceipts,
+} from "#shared/business/payments/payment-figures.ts";
 import type { FiscalLine } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
@@ -49,27 +57,31 @@ export function reversedDoubles(records: readonly FiscalInvoice[]): FiscalInvoic
 
 /**
  * A final declares what is still owed. If another till took that money, or wrote a final too, the order is declared above
- * its worth. Takes that back, and declares again what was taken back too much. `paid` is the order's money.
+ * its worth. Takes that back, and declares again what was taken back too much.
  */
 export function settledExcess(
   lines: readonly OrderFiscalLine[],
   records: readonly FiscalInvoice[],
-  paid: number,
+  payments: readonly PaymentContribution[],
 ): FiscalInvoice[] {
+  const paid = calculateAmountPaid(payments);
   const due = undeclared(lines, records, paid);
-  const declarations = records.filter(({ refUsin }) => !refUsin).sort(finalsFirst);
+  const reverse = (reversed: readonly FiscalInvoice[], limitOf: (key: string) => number) =>
+    reversedLines(reversed, Math.abs(due), records, limitOf).map((part) =>
+      reversalOf(part.record, part.lines, records),
+    );
+  if (due < 0) {
+    const declarations = records.filter(({ refUsin }) => !refUsin).sort(finalsFirst);
+    return reverse(declarations, unusedByLine(lines, records));
+  }
+  // Until the order is paid, the next payment declares what was credited.
+  const isPaid = paid === sumOf(lines.map(({ value }) => value.amount));
+  // Money that no record names was taken before the branch was integrated, or for another authority. Only a final declares it.
+  const isDeclared =
+    hasFinal(records) ||
+    refundableReceipts(payments).every(({ id }) => records.some((record) => fiscalRecordCovers(record, id)));
   const credits = records.filter(({ kind }) => kind === "credit");
-  // Until the order is settled, the next payment declares what a void or a refund credited.
-  const isSettled = paid === sumOf(lines.map(({ value }) => value.amount));
-  const takenBack = isSettled
-    ? credits
-    : credits.filter(({ paymentId, refUsin }) => !paymentId && declarations.some(({ id }) => id === refUsin));
-
-  const reversed =
-    due < 0
-      ? reversedLines(declarations, -due, records, unusedByLine(lines, records))
-      : reversedLines(takenBack, due, records);
-  return reversed.map((part) => reversalOf(part.record, part.lines, records));
+  return isPaid && isDeclared ? reverse(credits, missingByLine(lines, records)) : [];
 }
 
 /** So each payment stays declared by its own record. Of two finals, the later one went too far. */

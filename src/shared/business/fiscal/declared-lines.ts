@@ -102,6 +102,13 @@ export function unusedByLine(lines: readonly OrderFiscalLine[], records: readonl
   return (key: string): number => unused.get(key) ?? 0;
 }
 
+/** By line, how much of its present value is not declared. */
+export function missingByLine(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]) {
+  const declared = netDeclared(records);
+  const missing = new Map(lines.map(({ key, value }) => [key, Math.max(0, value.amount - declared(key).total)]));
+  return (key: string): number => missing.get(key) ?? 0;
+}
+
 /** The excess covers other lines with the same rate, so that the order is not declared above its worth. */
 function coverageOf(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]): Coverage {
   const declared = netDeclared(records);
@@ -231,13 +238,15 @@ export const correctionsOf = <Record extends PastRecord>(
 
 /**
  * How much more can be declared before it exceeds the order's worth and what the customer is owed back. Below 0 if it does
- * already.
+ * already. What was declared of a line stays right if the brand's settings move it to another authority later.
  */
 export function undeclared(lines: readonly OrderFiscalLine[], records: readonly PastRecord[], paid: number): number {
   const worthOf = (some: readonly OrderFiscalLine[]) => sumOf(some.map(({ value }) => value.amount));
+  const everDeclared = new Set(records.flatMap((record) => record.lines.map(({ key }) => key)));
+  const owed = lines.filter(({ authority, key }) => onFbrInvoice(authority) || everDeclared.has(key));
   const declared = sumOf(records.map((record) => (record.kind === "credit" ? -1 : 1) * totalOf(record.lines)));
   const overpaid = Math.max(0, paid - worthOf(lines));
-  return worthOf(lines.filter(({ authority }) => onFbrInvoice(authority))) + overpaid - declared;
+  return worthOf(owed) + overpaid - declared;
 }
 
 const totalOf = (lines: readonly FiscalLine[]) => sumOf(lines.map(({ total }) => total.amount));

@@ -41,7 +41,8 @@ const SPLIT: TaxSettings = {
 };
 
 /** Simulates one order at an integrated counter, calling the record builders as the real writers do. */
-function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount = 0) {
+function openOrder(garments: OrderDetail[], firstTax = DEFAULT_TAX_SETTINGS, discount = 0) {
+  let tax = firstTax;
   const order = {
     id: "order",
     brandId: "brand",
@@ -103,6 +104,9 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
     discount: (amount: number) => {
       order.discount = rupees(amount);
     },
+    changeTax: (settings: TaxSettings) => {
+      tax = settings;
+    },
     receipts: () => refundableReceipts(payments.map(paymentContributionOf)),
     refunds: () => payments.filter(({ type, cancelledAt }) => type === "refund" && !cancelledAt),
     /** The net amount declared, for one line or for all. */
@@ -140,7 +144,7 @@ function openOrder(garments: OrderDetail[], tax = DEFAULT_TAX_SETTINGS, discount
       return correct(paidBack.id);
     },
     settleAfterSync() {
-      records.push(...settledExcess(lines(), records, totals().computedAmountPaid.amount));
+      records.push(...settledExcess(lines(), records, payments.map(paymentContributionOf)));
     },
     voidPayment(paymentId: string) {
       const voided = payments.map((payment) =>
@@ -430,21 +434,6 @@ describe("the chain of records", () => {
         },
       },
       {
-        story: "the work, which is another authority's, becomes a gift, and one of two payments is voided later",
-        play: () => {
-          const garments = [garment(1, 3000, { cloth: stockCloth(1000, 1) })];
-          const order = openOrder(garments, SPLIT);
-          order.pay(1900);
-          order.pay(1900);
-          garments[0] = garment(1, 0, { cloth: stockCloth(1000, 1) });
-          order.handOver();
-          order.voidPayment("p1");
-          order.refund("p2", 900);
-          order.settleAfterSync();
-          return order;
-        },
-      },
-      {
         story: "one of two articles comes back, which were paid in two visits",
         play: () => {
           const garments = [goodsRow(1, goodsLine(1000, 1)), goodsRow(2, goodsLine(1000, 1))];
@@ -474,6 +463,84 @@ describe("the chain of records", () => {
       const owed = order.lines().filter(({ authority }) => authority === "fbr");
       expect([order.due(), order.held()]).toEqual([0, sumOf(owed.map(({ value }) => value.amount))]);
     });
+  });
+});
+
+describe("a sync after the hand-over", () => {
+  const PROVINCIAL: TaxSettings = { ...DEFAULT_TAX_SETTINGS, authority: "pra" };
+  test.each([
+    // With 1900 each, a final declares the rest. With 2000 there is none.
+    ...[1900, 2000].map((advance) => ({
+      story: `another authority's work became a gift, and one of two payments of ${advance} is voided`,
+      play: () => {
+        const garments = [garment(1, 3000, { cloth: stockCloth(1000, 1) })];
+        const order = openOrder(garments, SPLIT);
+        order.pay(advance);
+        order.pay(advance);
+        garments[0] = garment(1, 0, { cloth: stockCloth(1000, 1) });
+        order.handOver();
+        order.voidPayment("p1");
+        order.refund("p2", advance - 1000);
+        return order;
+      },
+      declared: 1000,
+    })),
+    {
+      story: "a deposit for two suits paid for the one that was not cancelled, and the brand is the province's now",
+      play: () => {
+        const garments = [garment(1, 1000), garment(2, 1000)];
+        const order = openOrder(garments);
+        order.pay(1000);
+        garments[1] = garment(2, 1000, { status: "cancelled" });
+        order.handOver();
+        order.changeTax(PROVINCIAL);
+        return order;
+      },
+      declared: 1000,
+    },
+    {
+      story: "a refund is voided after the brand went over to the province",
+      play: () => {
+        const order = openOrder([garment(1, 1000)]);
+        order.pay(1000);
+        const { paymentId = "" } = order.refund("p1", 300) ?? {};
+        order.changeTax(PROVINCIAL);
+        order.voidPayment(paymentId);
+        return order;
+      },
+      declared: 1000,
+    },
+    {
+      story: "a debt from before the brand went over to the FBR is paid, voided and paid again",
+      play: () => {
+        const order = openOrder([garment(1, 1000)], PROVINCIAL);
+        order.pay(400);
+        order.handOver();
+        order.changeTax(DEFAULT_TAX_SETTINGS);
+        order.pay(600);
+        order.voidPayment("p2");
+        order.pay(600);
+        return order;
+      },
+      declared: 600,
+    },
+    {
+      story: "a part was refunded and paid again, and the work has gone over to the FBR since",
+      play: () => {
+        const order = openOrder([garment(1, 3000, { cloth: stockCloth(1000, 1) })], SPLIT);
+        order.pay(2000);
+        order.handOver();
+        order.refund("p1", 400);
+        order.pay(2400);
+        order.changeTax(DEFAULT_TAX_SETTINGS);
+        return order;
+      },
+      declared: 1000,
+    },
+  ])("$story: what the FBR is owed is declared", ({ play, declared }) => {
+    const order = play();
+    order.settleAfterSync();
+    expect([order.due(), order.held()]).toEqual([0, declared]);
   });
 });
 
