@@ -1,5 +1,5 @@
 import OctagonX from "lucide-react/icons/octagon-x";
-import type { FormEvent } from "react";
+import { type FormEvent, useRef } from "react";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
@@ -26,9 +26,15 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function StaffSwitchView(props: StaffSwitchModel) {
   const t = useStrings();
   const { picked, close } = props;
+  const popup = useRef<HTMLDivElement>(null);
   return (
     <Dialog open onOpenChange={close}>
-      <CappedDialogContent className="mt-[12dvh] mb-auto max-h-[calc(88dvh-1rem)] sm:max-w-112">
+      <CappedDialogContent
+        ref={popup}
+        className="mt-[12dvh] mb-auto max-h-[calc(88dvh-1rem)] sm:max-w-112"
+        // The first control would be Cancel until the names are read.
+        initialFocus={props.candidates ? true : popup}
+      >
         <CappedDialogHeader>
           <DialogTitle>{picked ? <bdi>{picked.name}</bdi> : t.switchOpen}</DialogTitle>
           <DialogDescription>{t.switchQuestion}</DialogDescription>

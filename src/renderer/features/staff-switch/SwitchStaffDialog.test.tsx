@@ -1,11 +1,12 @@
 import { Navigate, useLocation } from "react-router";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Capability } from "#shared/constants/capabilities.ts";
-import { typeInto, untilShown } from "#ui/components/testing.tsx";
+import { renderComponent, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { useAskBeforeLeaving } from "#ui/components/useAskBeforeLeaving.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
+import { StaffSwitchView } from "#ui/features/staff-switch/StaffSwitchView.tsx";
 import { SwitchStaffDialog } from "#ui/features/staff-switch/SwitchStaffDialog.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { pressButton, renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
@@ -48,4 +49,24 @@ test.each<readonly [string, readonly Capability[], boolean]>([
     await pressButton(t.orderDiscardChanges);
   }
   await vi.waitFor(() => expect(switchStaff).toHaveBeenCalledExactlyOnceWith("omid", "1234"));
+});
+
+test("a quick Enter before the names are read does not cancel: no button has the focus", async () => {
+  const none = { candidates: undefined, readFailure: undefined, signedInId: undefined, picked: undefined };
+  const ignore = () => {};
+  const actions = { pick: ignore, setPassword: ignore, submit: ignore, close: ignore };
+  const { rerender } = renderComponent(
+    <StaffSwitchView
+      {...none}
+      {...actions}
+      others={[]}
+      isOffline={false}
+      password=""
+      error={undefined}
+      isBusy={false}
+    />,
+  );
+  onTestFinished(() => rerender(null));
+  await vi.waitFor(() => expect(document.activeElement).not.toBe(document.body));
+  expect(document.activeElement?.role).toBe("dialog");
 });
