@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { test } from "vitest";
+import { changed } from "#dev/head-office/devices.ts";
 import { Cashier } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
 import { laterScenes } from "./screenshots/later-scenes.ts";
@@ -47,6 +48,9 @@ test.concurrent.for(["US", "PK"] as const)(
     onTestFinished(() => till.stop());
     const { archive } = till.office;
     callForTrials(archive);
+    // Sample goods have short names.
+    const longer = archive.all("products").map((one) => changed(one, { title: `${one.title}, as in a price list` }));
+    archive.commit(longer.map((product) => ["products", product]));
     const manager = await Cashier.pairAndSignIn(till, "store_manager");
     const { page } = manager;
     // The menu would leave such a window to the screen, unless somebody has closed it and wants it back.

@@ -59,7 +59,7 @@ export function CartRow(props: CartRowProps) {
     >
       <div className="flex items-center gap-field">
         <div className="min-w-0 flex-1">
-          <p className="truncate font-title">
+          <p className="wrap-anywhere font-title">
             <bdi>{line.title}</bdi>
           </p>
           <p className="text-xs text-muted-foreground">
