@@ -83,10 +83,16 @@ function ParkedOrder({ draft, isFirst, onRecall, onDiscard }: ParkedOrderProps) 
               <bdi>{customerName}</bdi>
             </span>
           )}
-          <span>
-            <Latin>{draft.garments.length}</Latin>{" "}
-            {draft.garments.length === 1 ? t.designGarmentWord : t.orderGarmentsWord}
-          </span>
+          {draft.businessLine === "retail" ? (
+            <span>
+              {t.orderGoods}: <Latin>{draft.garments.length}</Latin>
+            </span>
+          ) : (
+            <span>
+              <Latin>{draft.garments.length}</Latin>{" "}
+              {draft.garments.length === 1 ? t.designGarmentWord : t.orderGarmentsWord}
+            </span>
+          )}
         </span>
         {ageLabel(draft, t)}
       </button>

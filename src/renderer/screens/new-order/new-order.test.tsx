@@ -665,6 +665,15 @@ test.each([
   await untilShown(WORDS.paymentTakeAndPay);
 });
 
+test("the list of parked orders counts the goods of a sale as goods, not as garments", async () => {
+  const { scan, stored, click, reopen } = await openScreen("retail");
+  scan(BARCODES.cap);
+  await vi.waitFor(async () => expect((await stored()).garments).toHaveLength(1));
+  reopen();
+  await click(WORDS.orderParked);
+  await untilShown(`${WORDS.orderGoods}: 1`);
+});
+
 test("the scan box has the focus again when the list of parked orders closes", async () => {
   const { press, scanBox } = await openScreen("retail");
   await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
