@@ -35,8 +35,9 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
   const soldGoods = live.filter(({ goodsLine }) => goodsLine);
   return (
     <div
+      data-order-rail
       className={cn(
-        "flex w-full shrink-0 flex-col lg:w-80 lg:border-e xl:w-94",
+        "flex w-full shrink-0 flex-col lg:w-(--order-rail-width) lg:border-e",
         model.pane !== "list" && "max-lg:hidden",
       )}
     >

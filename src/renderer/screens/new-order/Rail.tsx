@@ -34,7 +34,7 @@ export function Rail({ model }: RailProps) {
   const { showParked } = model.editor;
   const isEmpty = draft.garments.length === 0 && !showParked;
   return (
-    <div data-order-rail className="flex w-80 shrink-0 flex-col border-e xl:w-94">
+    <div data-order-rail className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
       <div
         className={cn(
           "grid min-h-0 flex-1 grid-cols-1 overflow-y-auto",
