@@ -119,3 +119,21 @@ test("the notice of a missing answer moves nothing as it goes, so a double click
   await page.waitForTimeout(500);
   expect(await page.locator("label:has([role=radio][aria-checked=true])").allInnerTexts()).toEqual([wanted]);
 });
+
+test("in a small window a garment's price stands free of the note that something is to be put right", async () => {
+  const till = await startTill();
+  onTestFinished(() => till.stop());
+  const cashier = await Cashier.pairAndSignIn(till);
+  const { page, t } = cashier;
+  await page.setViewportSize({ width: 1024, height: 720 });
+  await cashier.openNewOrder();
+  await cashier.chooseLine("womens");
+  await cashier.addGarment();
+  await page.getByRole("radio").last().press("Space");
+  await cashier.cutCloth("KH-BLK", "900");
+  const card = page.locator("li button[aria-current=true]");
+  const note = await card.getByText(t.orderIssuesToFix).boundingBox();
+  const price = await card.locator("span[dir=ltr]").last().boundingBox();
+  // Beside the note there is no room for a price in millions.
+  expect(price?.y).toBeGreaterThanOrEqual((note?.y ?? Number.NaN) + (note?.height ?? 0));
+});
