@@ -15,7 +15,7 @@ export const areKeysHeldFor: Holds = (control) => [...actions].some((holds) => h
  * were meant for that, and are ignored: they would press the button once more, or change the order that is about to be
  * paid.
  */
-export async function withKeysHeld<Result>(action: () => Promise<Result>): Promise<Result> {
+export async function withKeysHeld<Result>(action: () => Promise<Result>, framesAfter = 3): Promise<Result> {
   const focused = document.activeElement;
   let isRunning = true;
   const holds: Holds = (target) => isRunning || target === focused;
@@ -31,9 +31,16 @@ export async function withKeysHeld<Result>(action: () => Promise<Result>): Promi
     return await action();
   } finally {
     isRunning = false;
-    void focusHasLeft(focused).then(release);
+    void focusHasLeft(focused, framesAfter).then(release);
   }
 }
+
+/**
+ * For a key that opens another screen. That is rendered some time after the router has answered, on a slow till long after,
+ * and takes the focus then. An Enter that came earlier pressed a link of the menu, and led back.
+ */
+export const openScreen = (navigate: () => void | Promise<void>): Promise<void> =>
+  withKeysHeld(async () => navigate(), 200);
 
 /**
  * For a dialog, which gets the focus a frame after it opens. Escape closes it already. What is typed on a button stays: it
@@ -57,8 +64,8 @@ function ignoreKeys(isIgnored: (event: KeyboardEvent) => boolean): () => void {
 }
 
 /** React has yet to render what the action has set, and the focus follows a frame or two later, or stays. */
-async function focusHasLeft(control: Element | null): Promise<void> {
-  for (let frames = 0; frames < 3 && document.activeElement === control; frames++) {
+async function focusHasLeft(control: Element | null, longest: number): Promise<void> {
+  for (let frames = 0; frames < longest && document.activeElement === control; frames++) {
     await new Promise(requestAnimationFrame);
   }
 }

@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from "react-router";
-import { withKeysHeld } from "#ui/components/held-keys.ts";
+import { openScreen } from "#ui/components/held-keys.ts";
 import { SEARCH_SHORTCUT } from "#ui/components/search-shortcut.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
@@ -30,9 +30,7 @@ export function useQuickActions(): QuickActionsModel {
 
   const isAt = ({ path }: AppRoute) => pathname === path;
   const navigatorTo = (route: AppRoute, state?: object) =>
-    isOpenTo(route, access) && !isAt(route)
-      ? () => void withKeysHeld(async () => navigate(route.path, { state }))
-      : undefined;
+    isOpenTo(route, access) && !isAt(route) ? () => void openScreen(() => navigate(route.path, { state })) : undefined;
   const goToNewOrder = navigatorTo(ROUTES.newOrder);
   const goToParked = navigatorTo(ROUTES.newOrder, { parked: true });
   const goToShelves = navigatorTo(ROUTES.shelves);
