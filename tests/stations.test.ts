@@ -107,3 +107,27 @@ test("new garments go from the counter through the cutting, hand and digital pat
   await panel.arrives({ status: "pending" });
   expect(till.pageErrors).toEqual([]);
 });
+
+test("the lists tell a customer's garments apart, and stay where they are when one leaves", async () => {
+  const till = await startTill({ country: "PK" });
+  onTestFinished(() => till.stop());
+  const manager = await Cashier.pairAndSignIn(till, "store_manager");
+  const { page, t } = manager;
+
+  await manager.openScreen(t.navDesigners);
+  const suit = "شلوار قمیض + بین";
+  await page.getByText(suit, { exact: true }).first().waitFor();
+  const cutOff = `[...document.querySelectorAll("bdi")].filter(
+    (text) => text.textContent === "${suit}" && text.scrollWidth > text.clientWidth,
+  ).length`;
+  expect(await page.evaluate(cutOff)).toBe(0);
+
+  await manager.openScreen(t.navShelves);
+  const buttons = page.getByRole("button", { name: new RegExp(`^${t.shelvesShelve} T`) });
+  await buttons.nth(1).click();
+  const before = await buttons.first().boundingBox();
+  await manager.dialog.getByRole("button", { name: t.shelvesShelve, exact: true }).click();
+  await page.getByRole("button", { name: t.shelvesUndo }).waitFor();
+  await manager.dialog.waitFor({ state: "detached" });
+  expect(await buttons.first().boundingBox()).toEqual(before);
+});

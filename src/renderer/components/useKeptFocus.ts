@@ -45,7 +45,8 @@ function keepFocusIn(region: HTMLElement): () => void {
 
   function regainFocus() {
     if (isMoving || openModal() || last?.matches(":disabled")) return;
-    if (document.activeElement === document.body) last?.focus();
+    // The list under the person's hand must not scroll because a row has left it.
+    if (document.activeElement === document.body) last?.focus({ preventScroll: true });
   }
   const observer = new MutationObserver((changes) => {
     if (last && !last.isConnected) {

@@ -121,9 +121,9 @@ export const ActionsCell = ({ children }: { readonly children: ReactNode }) => (
   </TableCell>
 );
 
-/** Takes the width that the other columns leave, and shortens the name to fit. */
+/** Shares the width that the other columns leave with the garment's `w-2/3`, and shortens the name to fit. */
 export const CustomerCell = ({ name, children }: { readonly name: string; readonly children?: ReactNode }) => (
-  <TableCell className="w-full max-w-0 min-w-28 truncate">
+  <TableCell className="w-1/3 max-w-0 min-w-28 truncate">
     <bdi>{name}</bdi>
     {children}
   </TableCell>

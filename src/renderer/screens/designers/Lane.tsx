@@ -186,7 +186,7 @@ const LaneRow = memo(function LaneRow(props: LaneRowProps) {
   const overdue = isLate(row);
   return (
     <LinkedRow {...{ isGrouped, isAhead }}>
-      <TableCell>
+      <TableCell className="w-2/3">
         <GarmentName
           garment={garment}
           order={order}
@@ -197,6 +197,7 @@ const LaneRow = memo(function LaneRow(props: LaneRowProps) {
           {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
         </GarmentName>
         <HandBackReasons reasons={facts?.reasons} />
+        <WorkNotes notes={workNotes} brand={brand} />
       </TableCell>
       <CustomerCell name={order.customerName}>
         {garment.designerName && (
@@ -204,7 +205,6 @@ const LaneRow = memo(function LaneRow(props: LaneRowProps) {
             <bdi>{garment.designerName}</bdi>
           </p>
         )}
-        <WorkNotes notes={workNotes} brand={brand} />
       </CustomerCell>
       {!rights && (
         <TableCell>

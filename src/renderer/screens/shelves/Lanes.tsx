@@ -274,15 +274,14 @@ const Row = memo(function Row(props: RowProps) {
   const dueDay = <DueDay day={row.dueDate} overdue={row.overdue} brand={brand} />;
   return (
     <LinkedRow isGrouped={props.isGrouped} isAhead={props.isAhead}>
-      <TableCell>
+      <TableCell className="w-2/3">
         <GarmentName garment={garment} order={order} due={<span className="@4xl:hidden">{dueDay}</span>}>
           {row.overdue && <OverdueBadge />}
           {lane === "toShelve" && isBack(row) && <Badge variant="info">{t.shelvesNeedsBin}</Badge>}
         </GarmentName>
-      </TableCell>
-      <CustomerCell name={order.customerName}>
         <WorkNotes notes={props.workNotes} brand={brand} />
-      </CustomerCell>
+      </TableCell>
+      <CustomerCell name={order.customerName} />
       <TableCell>
         <GarmentStateBadge garment={garment} />
       </TableCell>

@@ -105,7 +105,7 @@ const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog
   );
   return (
     <LinkedRow className="*:h-row">
-      <TableCell>
+      <TableCell className="w-1/2">
         <GarmentName garment={garment} order={order} />
       </TableCell>
       {/* Wide enough for any, so that the columns stay in place while rows arrive. */}
@@ -115,7 +115,7 @@ const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog
           {isRush(row) && <RushBadge />}
         </div>
       </TableCell>
-      <TableCell className="w-full max-w-0">
+      <TableCell className="w-1/2 max-w-0">
         <div className="flex gap-x-tight @max-4xl:flex-col">
           <bdi className="truncate">{order.customerName}</bdi>
           <span className="@max-4xl:hidden">·</span>
