@@ -97,6 +97,19 @@ test.each<Omit<Story, "received">>([
   }
 });
 
+test("what a sync took back of a final is declared again if the other till's payment is voided", async () => {
+  const { front, back } = await openTwoTills(INTEGRATED, 400, [1000]);
+  await front.handOver("a");
+  const payment = await back.pay(600);
+  await meet([front, back]);
+  await back.void(payment);
+  await meet([front, back]);
+  expect(await front.figures()).toEqual({ moneyReceived: 400, balanceDue: 600, declared: 1000 });
+  await front.pay(600);
+  await meet([front, back]);
+  expect(await back.figures()).toEqual({ moneyReceived: 1000, balanceDue: 0, declared: 1000 });
+});
+
 const discount = ({ database, context }: Till, amount: number) =>
   amendOrderHeader(database, "order", { discount: amount }, context);
 async function cancel({ database, context }: Till, target: "order" | "a" | "b"): Promise<void> {

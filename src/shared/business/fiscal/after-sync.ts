@@ -70,18 +70,20 @@ export function settledExcess(
     reversedLines(reversed, Math.abs(due), records, limitOf).map((part) =>
       reversalOf(part.record, part.lines, records),
     );
-  if (due < 0) {
-    const declarations = records.filter(({ refUsin }) => !refUsin).sort(finalsFirst);
-    return reverse(declarations, unusedByLine(lines, records));
-  }
-  // Until the order is paid, the next payment declares what was credited.
+  const declarations = records.filter(({ refUsin }) => !refUsin).sort(finalsFirst);
+  if (due < 0) return reverse(declarations, unusedByLine(lines, records));
+
   const isPaid = paid === sumOf(lines.map(({ value }) => value.amount));
   // Money that no record names was taken before the branch was integrated, or for another authority. Only a final declares it.
   const isDeclared =
     hasFinal(records) ||
     refundableReceipts(payments).every(({ id }) => records.some((record) => fiscalRecordCovers(record, id)));
   const credits = records.filter(({ kind }) => kind === "credit");
-  return isPaid && isDeclared ? reverse(credits, missingByLine(lines, records)) : [];
+  // Until the order is paid, the next payment declares what a void or a refund credited, but a final counts without any.
+  const ofSyncs = credits.filter(
+    ({ paymentId, refUsin }) => !paymentId && declarations.some(({ id }) => id === refUsin),
+  );
+  return reverse(isPaid && isDeclared ? credits : ofSyncs, missingByLine(lines, records));
 }
 
 /** So each payment stays declared by its own record. Of two finals, the later one went too far. */
