@@ -4,6 +4,7 @@ import type { KeyboardEvent } from "react";
 import { countPieces } from "#shared/business/orders/order-rules.ts";
 import { resolveDefaultPaymentMethod } from "#shared/business/payments/payment-method.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
@@ -97,7 +98,8 @@ function ParkedButton({ model }: { readonly model: NewOrderModel }) {
     >
       <Pause />
       {t.orderParked}
-      {others > 0 && <Latin>({others})</Latin>}
+      {/* Has its room before it is read, or the buttons beside this one would move. */}
+      <Latin className={cn(others === 0 && "invisible")}>({others})</Latin>
       <Kbd aria-hidden>{SHORTCUTS.parked.label}</Kbd>
     </Button>
   );
