@@ -130,5 +130,5 @@ const CHIP = "group/chip h-9.5 rounded-full px-4.5 after:-inset-y-0.75 aria-pres
 
 /** Shows that a chip is on without relying on colour. */
 const OptionCheck = () => (
-  <Check className="absolute start-1.25 hidden size-3 stroke-3 group-aria-pressed/chip:block" />
+  <Check className="absolute start-0.75 hidden size-3 stroke-3 group-aria-pressed/chip:block" />
 );
