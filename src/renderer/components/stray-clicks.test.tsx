@@ -6,9 +6,12 @@ const PRESS = ["mousedown", "click"];
 test("the second click of a double click presses nothing that has taken the place of what got the first", () => {
   ignoreStrayClicks();
   const presses: string[] = [];
+  // As a dialog listens for a click on its backdrop.
+  for (const type of PRESS)
+    document.addEventListener(type, ({ target }) => presses.push((target as HTMLButtonElement).name), true);
   const addButton = (name: string) => {
     const button = document.createElement("button");
-    for (const type of PRESS) button.addEventListener(type, () => presses.push(name));
+    button.name = name;
     document.body.append(button);
     return button;
   };

@@ -12,7 +12,8 @@ export function ignoreStrayClicks(): void {
   let isStray = false;
   function ignore(event: MouseEvent) {
     event.preventDefault();
-    event.stopPropagation();
+    // A dialog listens at the document too, and closes when its backdrop is clicked.
+    event.stopImmediatePropagation();
   }
   // The click is judged by its press, because a label's click is followed by one of its box.
   const onPress = (event: MouseEvent) => {
