@@ -102,11 +102,14 @@ export function unusedByLine(lines: readonly OrderFiscalLine[], records: readonl
   return (key: string): number => unused.get(key) ?? 0;
 }
 
-/** By line, how much of its present value is not declared. */
+/** By line, how much more can be declared on it before what was declared at its rate exceeds the worth of those lines. */
 export function missingByLine(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]) {
-  const declared = netDeclared(records);
-  const missing = new Map(lines.map(({ key, value }) => [key, Math.max(0, value.amount - declared(key).total)]));
-  return (key: string): number => missing.get(key) ?? 0;
+  const { covered } = coverageOf(lines, records);
+  const rates = new Map(records.flatMap((record) => record.lines).map((line) => [line.key, rateOf(line)]));
+  return (key: string): number =>
+    sumOf(
+      lines.map((line, at) => (rates.get(line.key) === rates.get(key) ? line.value.amount - (covered[at] ?? 0) : 0)),
+    );
 }
 
 /** The excess covers other lines with the same rate, so that the order is not declared above its worth. */

@@ -499,6 +499,21 @@ describe("a sync after the hand-over", () => {
       declared: 1000,
     },
     {
+      story: "the cloth was changed before the hand-over, and what had been paid too much is voided after it",
+      play: () => {
+        const garments = [garment(1, 1000, { cloth: stockCloth(7000, 1) })];
+        const order = openOrder(garments, SPLIT);
+        order.pay(100);
+        order.pay(1300);
+        garments[0] = garment(1, 0);
+        garments.push(garment(2, 0, { cloth: stockCloth(1300, 1) }));
+        order.handOver();
+        order.voidPayment("p1");
+        return order;
+      },
+      declared: 1300,
+    },
+    {
       story: "a refund is voided after the brand went over to the province",
       play: () => {
         const order = openOrder([garment(1, 1000)]);
