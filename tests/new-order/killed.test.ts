@@ -36,7 +36,7 @@ test("a till that is killed between the payment and the next order has the whole
   const parked = till.page
     .getByRole("list", { name: t.orderParked })
     .getByRole("button")
-    .filter({ hasText: `1 ${t.orderGarmentsWord}` });
+    .filter({ hasText: `${t.orderGoods}: 1` });
   await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
   for (await cashier.press("F7"); (await parked.count()) > 0; await cashier.press("F7")) {
     await cashier.use(parked.first());
