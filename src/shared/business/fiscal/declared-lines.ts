@@ -105,7 +105,7 @@ export function unusedByLine(lines: readonly OrderFiscalLine[], records: readonl
 /** By line, how much more can be declared on it before what was declared at its rate exceeds the worth of those lines. */
 export function missingByLine(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]) {
   const { covered } = coverageOf(lines, records);
-  const rates = new Map(records.flatMap((record) => record.lines).map((line) => [line.key, rateOf(line)]));
+  const rates = ratesOf(records);
   return (key: string): number =>
     sumOf(
       lines.map((line, at) => (rates.get(line.key) === rates.get(key) ? line.value.amount - (covered[at] ?? 0) : 0)),
@@ -117,7 +117,7 @@ function coverageOf(lines: readonly OrderFiscalLine[], records: readonly PastRec
   const declared = netDeclared(records);
   // A line that is gone, such as changed cloth, is worth nothing.
   const values = new Map(lines.map(({ key, value }) => [key, value.amount]));
-  const rates = new Map(records.flatMap((record) => record.lines).map((line) => [line.key, rateOf(line)]));
+  const rates = ratesOf(records);
   const excess = new Map(
     [...rates.keys()].map((key) => [key, Math.max(0, declared(key).total - (values.get(key) ?? 0))]),
   );
@@ -145,6 +145,10 @@ function fillUp(amounts: readonly number[], limits: readonly number[], added: nu
 
 const rateOf = ({ authority, ratePercent }: Pick<FiscalLine, "authority" | "ratePercent">) =>
   `${authority} ${ratePercent}`;
+
+/** By line, the rate at which it was declared. */
+const ratesOf = (records: readonly PastRecord[]): ReadonlyMap<string, string> =>
+  new Map(records.flatMap(({ lines }) => lines.map((line) => [line.key, rateOf(line)])));
 
 /** What the records left undeclared. Empty when they declared everything. */
 export function finalFiscalLines(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]): FiscalLine[] {
