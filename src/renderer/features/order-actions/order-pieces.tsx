@@ -3,7 +3,7 @@ import ReceiptText from "lucide-react/icons/receipt-text";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { ReactNode } from "react";
 import { listPricesOf } from "#shared/business/orders/order-bill.ts";
-import { keptQuantityOf } from "#shared/business/orders/order-figures.ts";
+import { isAllReturned } from "#shared/business/orders/order-figures.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { OrderStatus } from "#shared/business/orders/order-status.ts";
 import type { OrderTotals } from "#shared/business/orders/order-totals.ts";
@@ -69,7 +69,7 @@ export const OrderStatusBadge = ({ status }: { readonly status: OrderStatus }) =
   <Badge variant={orderStatusTone(status)}>{orderStatusLabel(status, useStrings())}</Badge>
 );
 
-/** "Paid" would hide that money must be given back. A cancelled order that holds none gets no badge. */
+/** "Paid" would hide that money must be given back. An order that was cancelled or returned whole gets no badge. */
 export function PaymentStatusBadge({ totals }: { readonly totals: OrderTotals }) {
   const t = useStrings();
   const { computedPaymentStatus: status, computedDetailCount, computedOverpaidAmount: overpaid } = totals;
@@ -99,9 +99,9 @@ export const ShelfBadge = ({ label }: { readonly label: string | undefined }) =>
 /** What a garment costs before its discounts, which count under the garments. */
 export function GarmentValue({ garment }: { readonly garment: OrderDetail }) {
   const t = useStrings();
-  const { unitAmount, quantity, status, goodsLine, returns } = garment;
+  const { unitAmount, quantity, status } = garment;
   const isCancelled = status === "cancelled";
-  if (!isCancelled && goodsLine && returns && keptQuantityOf(goodsLine, returns) <= 0)
+  if (!isCancelled && isAllReturned(garment))
     return <span className="whitespace-nowrap text-muted-foreground">{t.retTicketAllReturned}</span>;
   return (
     <span className={cn("inline-flex items-baseline gap-near", isCancelled && "text-muted-foreground line-through")}>

@@ -1,7 +1,7 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { useId } from "react";
 import { useNavigate } from "react-router";
-import { keptQuantityOf, returnedQuantityOf } from "#shared/business/orders/order-figures.ts";
+import { isAllReturned, returnedQuantityOf } from "#shared/business/orders/order-figures.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { RETURN_REASONS } from "#shared/constants/stock.ts";
@@ -32,7 +32,7 @@ export function GoodsLineReturns({ garment, brand }: { readonly garment: OrderDe
     <div className="grid gap-tight">
       <p className="flex items-center gap-near font-label">
         <Undo2 className="mirrored size-4" />
-        {keptQuantityOf(goodsLine, returns) <= 0 ? (
+        {isAllReturned(garment) ? (
           <Badge variant="warning">{t.retTicketAllReturned}</Badge>
         ) : (
           <span>

@@ -69,6 +69,10 @@ export const returnedQuantityOf = (returns: readonly GoodsReturned[] = []): numb
 export const keptQuantityOf = (goodsLine: Pick<GoodsSold, "quantity">, returns?: readonly GoodsReturned[]): number =>
   subtractStockQuantities(goodsLine.quantity, returnedQuantityOf(returns));
 
+/** Whether the customer has brought back all that they bought on this line. */
+export const isAllReturned = ({ goodsLine, returns }: Pick<Figures<unknown>, "goodsLine" | "returns">): boolean =>
+  goodsLine !== undefined && returns !== undefined && keptQuantityOf(goodsLine, returns) <= 0;
+
 /** The line as it is after its returns, so that its quantity and its amount agree. */
 export const keptGoodsOf = <Goods extends Pick<GoodsSold, "quantity">>(
   goodsLine: Goods,
