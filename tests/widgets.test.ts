@@ -115,6 +115,18 @@ it("replaces the number in a box that gets the focus, until a second click sets 
   }
 });
 
+it("leaves the focus on the step button that reaches the limit", async () => {
+  await open("boxes", "en");
+  const sample = page.locator("[data-sample=stepper-0]").first();
+  const less = sample.getByRole("button").first();
+  await less.focus();
+  await press("Enter", "Enter");
+  const value = () => sample.locator("output").textContent();
+  expect([await value(), await less.and(page.locator(":focus")).count()]).toEqual(["1", 1]);
+  await press("Tab", "Enter");
+  expect(await value()).toBe("2");
+});
+
 it("takes each digit once from an input method that composes them", async () => {
   await open("boxes");
   const method = await page.context().newCDPSession(page);

@@ -1,15 +1,18 @@
 import { type ComponentProps, type PointerEvent, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { cn } from "#ui/components/cn.ts";
 import { InputGroupButton } from "#ui/components/InputGroup.tsx";
 
 const HOLD_DELAY_MS = 450;
 const REPEAT_INTERVAL_MS = 80;
 
-/** Calls `onStep` on press, and repeatedly while held, until it returns false. */
-export function HoldButton({
-  onStep,
-  disabled = false,
-  ...props
-}: ComponentProps<typeof InputGroupButton> & { readonly onStep: () => boolean }) {
+interface HoldButtonProps extends ComponentProps<typeof InputGroupButton> {
+  /** Called on press, and repeatedly while held, until it returns false. */
+  readonly onStep: () => boolean;
+  /** It looks disabled and Tab skips it, but it keeps the focus of the press that reached the limit. */
+  readonly isAtLimit: boolean;
+}
+
+export function HoldButton({ onStep, isAtLimit, disabled = false, className, ...props }: HoldButtonProps) {
   const hold = useRef({ delay: 0, repeat: 0, hasRepeated: false });
   // Each repeat calls the latest handler, because the form has rendered again since the press began.
   const newestStep = useRef(onStep);
@@ -50,6 +53,9 @@ export function HoldButton({
   return (
     <InputGroupButton
       disabled={disabled}
+      aria-disabled={isAtLimit}
+      tabIndex={isAtLimit ? -1 : undefined}
+      className={cn("aria-disabled:cursor-default aria-disabled:bg-transparent aria-disabled:opacity-48", className)}
       onPointerDown={start}
       onPointerUp={stop}
       onPointerLeave={stop}

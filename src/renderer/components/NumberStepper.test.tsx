@@ -68,7 +68,7 @@ it("stops at its limit and when it is disabled under the finger", () => {
   fire(limited.plus, "pointerdown");
   wait(2000);
   expect(limited.reported).toEqual([4.9, 5]);
-  expect(limited.plus.disabled).toBe(true);
+  expect(limited.plus.getAttribute("aria-disabled")).toBe("true");
 
   const saved = drawStepper({ initial: 1, min: 1 });
   fire(saved.plus, "pointerdown");

@@ -65,7 +65,7 @@ export function NumberStepper({
 
   function step(direction: 1 | -1): boolean {
     const next = clamp(latest.current + direction * smallestQuantityStep(precision));
-    if (next === latest.current) return false;
+    if (direction * (next - latest.current) <= 0) return false;
     latest.current = next;
     box.forgetDraft();
     onChange(next, undefined);
@@ -96,7 +96,8 @@ export function NumberStepper({
         <HoldButton
           className="order-1 size-target rounded-control"
           aria-label={`${t.stepperDecrease} — ${label}`}
-          disabled={disabled || value <= min}
+          disabled={disabled}
+          isAtLimit={value <= min}
           onStep={() => step(-1)}
         >
           <Minus />
@@ -104,7 +105,8 @@ export function NumberStepper({
         <HoldButton
           className="order-3 size-target rounded-control"
           aria-label={`${t.stepperIncrease} — ${label}`}
-          disabled={disabled || value >= max}
+          disabled={disabled}
+          isAtLimit={value >= max}
           onStep={() => step(1)}
         >
           <Plus />
