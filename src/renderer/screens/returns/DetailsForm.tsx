@@ -87,6 +87,7 @@ export function DetailsForm({ details, disabled, onChange }: DetailsFormProps) {
         label={details.reason === "other" ? t.retOtherNote : t.urNote}
         required={details.reason === "other"}
         error={needsNote(details) ? t.retNeedNote : undefined}
+        reserveError
       >
         <Input
           maxLength={MAX_STOCK_NOTE_LENGTH}
