@@ -14,6 +14,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { RedoReason } from "#shared/constants/catalogue.ts";
 import { trialDateProblem } from "#shared/utils/business-date.ts";
 import { changedElsewhere, requireCapability, type Acting, type Shown } from "#ui/db/acting.ts";
+import { patchWithAudit } from "#ui/db/audit.ts";
 import { newClientId, newId } from "#ui/db/ids.ts";
 import { instantAfterTrials } from "#ui/db/newest-entry.ts";
 import { assertMayCorrect, payCorrectionDocument } from "#ui/db/pay/correct-pay.ts";
@@ -74,9 +75,9 @@ export async function assignDesigner(
 ): Promise<AssignOutcome> {
   const work = await requireAssignable(database, garmentId, context);
   const artisan = await requireArtisan(database, designerId, context);
-  const isHeld = isHeldBy(work, designerId);
+  const heldSpell = isHeldBy(work, designerId) ? work.openSpell : undefined;
   // First, because the workshop's rules would say where a garment goes next that has been handed over meanwhile.
-  if (seen && !isHeld && hasMovedOn(seen, work)) throw changedElsewhere("order_details", garmentId);
+  if (seen && !heldSpell && hasMovedOn(seen, work)) throw changedElsewhere("order_details", garmentId);
   const { recut = false } = fault;
   const act = resolveHandOver(work, artisan, recut);
   const redo = act.kind === "redo" && {
@@ -90,14 +91,18 @@ export async function assignDesigner(
       "Only a garment given to somebody else to fix asks about the first artisan’s pay.",
     );
   }
-  if (isHeld) return { kind: "unchanged" };
+  const notes = act.kind === "fix" || act.kind === "redo" ? fault.note?.trim() : undefined;
+  if (heldSpell) {
+    if (!notes || notes === heldSpell.notes) return { kind: "unchanged" };
+    await patchWithAudit(database.designer_assignments, heldSpell.id, { notes }, context.actor);
+    return { kind: "assigned" };
+  }
   requireMoveToArtisan(work);
 
   const terms = await resolveTerms(database, { kind: act.kind, artisan, garment: work.garment }, context, oneOff);
   if (needsRateCapability(terms)) {
     requireCapability(context, "work.set_rate", "Setting what an artisan is paid for one garment");
   }
-  const notes = act.kind === "fix" || act.kind === "redo" ? fault.note?.trim() : undefined;
   const newAssignment = { ...spellFor(artisan, terms), ...(redo && { redo }), ...(notes && { notes }) };
   const payDecision =
     act.kind === "redo" && fault.payDecision

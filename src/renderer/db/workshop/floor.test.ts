@@ -289,6 +289,14 @@ describe("a faulty garment", () => {
     expect(await shop.corrections()).toMatchObject([{ redoAssignmentId: passedOn?.id, amount: { amount: 500 } }]);
   });
 
+  test("what is to be put right can be worded anew for the artisan who has it already", async () => {
+    await give("suit", "bahar", { ...redo(), note: "A seam is open" });
+    const again = { note: "Both seams are open" };
+    expect(await give("suit", "bahar", again)).toEqual({ kind: "assigned" });
+    expect(await give("suit", "bahar", again)).toEqual({ kind: "unchanged" });
+    expect((await shop.spellsOf("suit")).slice(2)).toMatchObject([{ designerId: "bahar", notes: again.note }]);
+  });
+
   test("a repair that its maker has is passed on only for a reason, and to a tailor", async () => {
     await give("suit", "ali");
     expect(await refusalOf(give("suit", "bahar"))).toBe("redo_reason_required");
