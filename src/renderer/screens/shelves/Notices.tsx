@@ -33,7 +33,7 @@ function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly 
       actions={
         <>
           {entries.some(({ undoable }) => undoable) && (
-            <Button variant="outline" size="sm" onClick={() => acts.undo(batch)}>
+            <Button variant="outline" size="sm" onClick={() => void acts.undo(batch)}>
               <Undo2 className="mirrored" />
               {t.shelvesUndo}
             </Button>
@@ -51,7 +51,9 @@ function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly 
         <GarmentCountText count={entries.length} />
       )}
       {" — "}
-      <Latin className="font-mono text-lg font-title">{entries.map(({ binLabel }) => binLabel).join(" · ")}</Latin>
+      <Latin className="font-mono text-lg font-title">
+        {[...new Set(entries.map(({ binLabel }) => binLabel))].join(" · ")}
+      </Latin>
     </DoneNotice>
   );
 }

@@ -1,9 +1,10 @@
+import { toast } from "sonner";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { ShelfLayout } from "#shared/business/workshop/rack.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
 import { untilShown } from "#ui/components/testing.tsx";
 import { documentFor } from "#ui/db/testing/documents.ts";
-import { BIN, openTestWorkshop, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
+import { BIN, openTestWorkshop, workFor, WORKSHOP_CONTEXT } from "#ui/db/testing/workshop.ts";
 import { assignDesigner } from "#ui/db/workshop/assign.ts";
 import { completeStep } from "#ui/db/workshop/finish-step.ts";
 import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
@@ -92,6 +93,26 @@ test("a garment whose repair was taken back says what is still wrong with it", a
       expect.stringMatching(`${t.shelvesNeedsBin}.*The left seam is open`),
     ]),
   );
+});
+
+test("a bin that took two garments is named once, and an undo that comes too late says for which", async () => {
+  const { database } = await show(TWO_BY_TWO);
+  await database.shelves.modify("B1", (bin) => ({ ...bin, capacity: 8 }));
+  const sewn = { orderId: "A1", status: "returned_from_designer", designerRole: "hand_designer" } as const;
+  for (const detailNumber of [2, 3]) {
+    const { garment } = workFor(`sewn${detailNumber}`, "womens", { ...sewn, detailNumber });
+    await database.order_details.insert(garment);
+  }
+  await pressButton(t.shelvesShelveAll);
+  await untilShown(t.shelvesPlanLegend);
+  await pressButton(t.shelvesShelve);
+  const notice = await vi.waitUntil(() => buttonNamed(t.shelvesUndo)?.closest("[data-slot=alert]"));
+  expect(notice.textContent.match(/[ABC][12]/g)).toHaveLength(1);
+
+  await database.order_details.modify("sewn3", (garment) => ({ ...garment, status: "delivered", shelfId: undefined }));
+  await pressButton(t.shelvesUndo);
+  await vi.waitFor(() => expect(toast.getToasts()).toMatchObject([{ title: expect.stringMatching(/-3\P{L}*$/u) }]));
+  expect((await database.order_details.get("sewn2"))?.status).toBe(sewn.status);
 });
 
 test("a garment that is with its artisan is shelved only by who may finish work", async () => {

@@ -1,5 +1,7 @@
 import { useMemo, useState } from "react";
+import { toast } from "sonner";
 import { log } from "#bridge/page/client.ts";
+import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { takeOffShelf, unshelveGarments } from "#ui/db/shelves/shelving.ts";
@@ -7,6 +9,8 @@ import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import type { BinPickerTarget, ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useSession } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 export type ShelfActions = ReturnType<typeof useShelfActions>;
 export type ShelfRowActions = ShelfActions["rowActions"];
@@ -16,6 +20,7 @@ export type ShelfRowActions = ShelfActions["rowActions"];
  * Taking off and undoing report a failure only to the log: the lanes show what really happened.
  */
 export function useShelfActions(onFinished: () => void) {
+  const t = useStrings();
   const { database } = useBoot();
   const { can } = useSession();
   const context = useActing();
@@ -77,7 +82,7 @@ export function useShelfActions(onFinished: () => void) {
       onFinished();
     },
 
-    undo({ entries }: ShelvingBatch) {
+    async undo({ entries }: ShelvingBatch) {
       if (!context) return;
       const undoable = entries
         .filter((entry) => entry.undoable)
@@ -88,9 +93,15 @@ export function useShelfActions(onFinished: () => void) {
           previousShelfId,
         }));
       setJustShelved(undefined);
-      unshelveGarments(database, undoable, context).catch(() =>
-        log.warn("orders", "could not undo the shelving", { asked: undoable.length }),
-      );
+      try {
+        const { movedOn } = await unshelveGarments(database, undoable, context);
+        const garments = entries.filter(({ row }) => movedOn.includes(row.garment.id));
+        if (garments.length === 0) return;
+        const numbers = garments.map(({ row }) => formatGarmentNumber(row)).join(" · ");
+        toast.warning(fill(t.shelvesUndoTooLate, { garments: numbers }));
+      } catch {
+        log.warn("orders", "could not undo the shelving", { asked: undoable.length });
+      }
     },
   };
 }

@@ -28,6 +28,7 @@ const en = {
   shelvesMovedConfirmation: "Moved:",
   shelvesUndo: "Undo",
   shelvesUndoExcludesCompleted: "Finishing an artisan’s work cannot be undone.",
+  shelvesUndoTooLate: "Not undone, because no longer in that bin: {garments}",
 
   // The rack
   shelvesRackTitle: "Bins",
@@ -119,6 +120,7 @@ const fa: Translated<typeof en> = {
   shelvesMovedConfirmation: "جابه‌جا شد:",
   shelvesUndo: "برگرداندن",
   shelvesUndoExcludesCompleted: "ثبت پایان کار برگشت‌پذیر نیست.",
+  shelvesUndoTooLate: "برگردانده نشد، چون دیگر در آن خانه نیست: {garments}",
 
   shelvesRackTitle: "خانه‌های قفسه",
   shelvesRackShow: "نمایش خانه‌ها",
@@ -204,6 +206,7 @@ const ur: Translated<typeof en> = {
   shelvesMovedConfirmation: "منتقل کر دیا گیا:",
   shelvesUndo: "پہلے جیسا کریں",
   shelvesUndoExcludesCompleted: "کاریگر کا مکمل کیا ہوا کام واپس نہیں ہو سکتا۔",
+  shelvesUndoTooLate: "پہلے جیسا نہیں ہوا، کیونکہ اب اس خانے میں نہیں: {garments}",
 
   shelvesRackTitle: "خانے",
   shelvesRackShow: "خانے دکھائیں",
