@@ -5,14 +5,16 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";
 
 const TOAST = "change-due";
-const SHOWN_MS = 5 * MINUTE_MS;
 
-/** The cashier counts out the change after the payment dialog has closed. The next payment takes it off the screen. */
+/**
+ * The cashier counts out the change after the payment dialog has closed. The next order or payment takes it off the screen,
+ * or else a minute.
+ */
 export function showChangeDue(change: Money | undefined, customerName: string, t: Strings): void {
   if (!change?.amount) return;
   toast.info(t.paymentChangeDue, {
     id: TOAST,
-    duration: SHOWN_MS,
+    duration: MINUTE_MS,
     description: (
       <>
         <MoneyText money={change} className="block text-xl" />

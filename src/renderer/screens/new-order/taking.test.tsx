@@ -1,4 +1,5 @@
 import { act } from "react";
+import { toast } from "sonner";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { money } from "#shared/utils/money.ts";
@@ -85,6 +86,23 @@ test("goods that are scanned while the customer pays are said not to be on the o
   pressKeys(BARCODES.belt);
   await untilShown(fill(WORDS.paymentScanned, { codes: `${BARCODES.cap} · ${BARCODES.belt}` }));
   expect((await stored()).garments.map(({ goods }) => goods?.quantity)).toEqual([1, 1]);
+});
+
+test("the change to give back is shown until the next order has begun", async () => {
+  const { database, click, take, confirm, scan } = await openPayment();
+  await click(WORDS.paymentCancel);
+  await database.brands.modify(BRAND_ID, (brand) => ({ ...brand, defaultPaymentMethod: "cash" }));
+  await take();
+  const received = await vi.waitUntil(() =>
+    document.querySelector<HTMLInputElement>(`[aria-label^="${WORDS.paymentCashReceived}"]`),
+  );
+  typeInto(received, "500");
+  await confirm();
+  await vi.waitUntil(() => document.querySelector("[data-slot=taken-number]"));
+  const isShown = () => toast.getToasts().some((one) => "title" in one && one.title === WORDS.paymentChangeDue);
+  expect(isShown()).toBe(true);
+  scan(BARCODES.belt);
+  await vi.waitFor(() => expect(isShown()).toBe(false));
 });
 
 test("an order that costs nothing is not called unpaid, and is taken with the next Enter", async () => {

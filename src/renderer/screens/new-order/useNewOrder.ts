@@ -13,8 +13,9 @@ import {
   copyForNewOrder,
   duplicateGarment,
 } from "#ui/db/orders/draft-garments.ts";
-import { discardDraft, undoCustomer } from "#ui/db/orders/drafts.ts";
+import { discardDraft, draftIsEmpty, undoCustomer } from "#ui/db/orders/drafts.ts";
 import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
+import { hideChangeDue } from "#ui/features/payments/change-due.tsx";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { useDesignWarnings } from "#ui/features/tappe/useDesignWarnings.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -124,6 +125,11 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   useShortcut("parked", toggleParked);
   useShortcut("park", park, !saving);
   useShortcut("finish", taking.take, !saving);
+
+  const isBegun = !draftIsEmpty(draft);
+  useEffect(() => {
+    if (isBegun) hideChangeDue();
+  }, [isBegun]);
 
   useFocusMoves();
   const [opensOnParked] = useState(editor.showParked);
