@@ -69,7 +69,7 @@ export const OrderStatusBadge = ({ status }: { readonly status: OrderStatus }) =
   <Badge variant={orderStatusTone(status)}>{orderStatusLabel(status, useStrings())}</Badge>
 );
 
-/** "Paid" would hide that money must be given back. An order that was cancelled or returned whole gets no badge. */
+/** "Paid" would hide that money must be given back. A cancelled order that holds none gets no badge. */
 export function PaymentStatusBadge({ totals }: { readonly totals: OrderTotals }) {
   const t = useStrings();
   const { computedPaymentStatus: status, computedDetailCount, computedOverpaidAmount: overpaid } = totals;

@@ -1,7 +1,6 @@
 import {
   type GarmentContribution,
   garmentContributionOf,
-  isAllReturned,
   type PricedGarment,
   orderLinesOf,
 } from "#shared/business/orders/order-figures.ts";
@@ -44,7 +43,6 @@ export interface OrderTotals {
   readonly computedBalanceDue: Money;
   readonly computedOverpaidAmount: Money;
   readonly computedPaymentStatus: OrderPaymentStatus;
-  /** Without the cancelled lines, and those that were returned whole. */
   readonly computedDetailCount: number;
   readonly computedCancelledDetailCount: number;
 }
@@ -93,7 +91,7 @@ export function deriveOrderTotals(order: {
   const received = calculateMoneyReceived(payments);
   const rounding = calculateCashRounding(payments);
   const paid = received + rounding;
-  const live = garments.filter(({ isCancelled }) => !isCancelled);
+  const cancelledCount = garments.filter(({ isCancelled }) => isCancelled).length;
   const asMoney = (amount: number) => money(amount, currencyCode);
   return {
     computedGrossTotal: asMoney(listValue + tax),
@@ -107,7 +105,7 @@ export function deriveOrderTotals(order: {
     computedBalanceDue: asMoney(calculateBalanceDue(total, paid)),
     computedOverpaidAmount: asMoney(calculateOverpaidAmount(total, paid, received)),
     computedPaymentStatus: deriveOrderPaymentStatus(total, paid),
-    computedDetailCount: live.filter((garment) => !isAllReturned(garment)).length,
-    computedCancelledDetailCount: garments.length - live.length,
+    computedDetailCount: garments.length - cancelledCount,
+    computedCancelledDetailCount: cancelledCount,
   };
 }
