@@ -1,5 +1,5 @@
 import Pencil from "lucide-react/icons/pencil";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { headerEditsOf, termsOf } from "#shared/business/orders/amendments.ts";
 import { orderDiscountExceedsSubtotal } from "#shared/business/orders/order-figures.ts";
 import { type OrderTotals, orderTotals } from "#shared/business/orders/order-totals.ts";
@@ -7,22 +7,12 @@ import { isProductionLine } from "#shared/business/workshop/business-line-workfl
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { money } from "#shared/utils/money.ts";
-import { Button } from "#ui/components/Button.tsx";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-} from "#ui/components/Dialog.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
-import { useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { WriteDialog } from "#ui/components/WriteDialog.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
@@ -51,7 +41,6 @@ export function OrderTermsDialog({ view, brand, actions, onSaved, onClose }: Ord
   const { saving } = actions;
   const mayDiscount = useSession().can("order.discount");
   const zone = useStoreZone();
-  const refusals = useMoneyRefusals();
   // Edits are measured against the terms that were shown, so that what another till has changed since is not written back.
   const [seen] = useState(() => termsOf(order));
   const [terms, setTerms] = useState(seen);
@@ -64,14 +53,11 @@ export function OrderTermsDialog({ view, brand, actions, onSaved, onClose }: Ord
   const isDiscountChanged = edits.discount !== undefined;
   const isTooBig =
     isDiscountChanged && orderDiscountExceedsSubtotal(totals.computedSubtotal.amount, terms.discount ?? 0);
-  const isBlocked = isTooBig || refusals.anyRefused;
   const discount = isTooBig ? totals.computedSubtotal : money(terms.discount ?? 0, currencyCode);
   const preview = isDiscountChanged ? orderTotals({ ...order, discount }, garments, payments, currencyCode) : totals;
   const createsRefund = isDiscountChanged && !isTooBig && preview.computedOverpaidAmount.amount > 0;
 
-  async function save(event: FormEvent) {
-    event.preventDefault();
-    if (saving || isBlocked) return;
+  async function save() {
     setError(undefined);
     const result = await actions.amendTerms(order.id, edits, seen);
     if (result.kind === "saved") onSaved(createsRefund);
@@ -80,72 +66,66 @@ export function OrderTermsDialog({ view, brand, actions, onSaved, onClose }: Ord
 
   const discountLabel = `${t.orderDiscount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`;
   return (
-    <Dialog open onOpenChange={() => saving || onClose()} disablePointerDismissal>
-      <DialogContent className="top-[8dvh] mt-0 max-h-[88dvh] sm:max-w-112" showCloseButton={false}>
-        <form noValidate className="contents" onSubmit={(event) => void save(event)}>
-          <DialogHeader>
-            <DialogTitle className="flex items-center gap-near">
-              <Pencil className="size-4" />
-              {t.orderTermsTitle}
-            </DialogTitle>
-            <DialogDescription>{t.orderTermsHint}</DialogDescription>
-          </DialogHeader>
-          <Field label={discountLabel} hint={mayDiscount ? undefined : t.orderDiscountNoCapability}>
-            <MoneyInput
-              label={discountLabel}
-              currencyCode={currencyCode}
-              value={terms.discount}
-              invalid={isTooBig}
-              disabled={saving || !mayDiscount}
-              onChange={(amount) => setTerms({ ...terms, discount: amount })}
-              onRefusal={refusals.track("discount")}
-            />
-          </Field>
-          <Preview totals={preview} />
-          {isProductionLine(order.businessLine) && (
-            <Field label={t.orderPromisedDate}>
-              <DatePicker
-                label={t.orderPromisedDate}
-                bound="future"
-                calendarSystem={brand.calendarSystem}
-                countryCode={brand.countryCode}
-                zone={zone}
-                value={terms.promisedDeliveryDate}
-                disabled={saving}
-                onChange={(promisedDeliveryDate) => setTerms({ ...terms, promisedDeliveryDate })}
-              />
-            </Field>
+    <WriteDialog
+      title={
+        <>
+          <Pencil />
+          {t.orderTermsTitle}
+        </>
+      }
+      description={t.orderTermsHint}
+      action={saving ? t.paymentWorking : t.orderSaveChanges}
+      canSubmit={!isTooBig}
+      isBusy={saving}
+      error={isTooBig ? t.orderDiscountTooBig : error}
+      onSubmit={save}
+      onClose={onClose}
+      className="mt-[8dvh] max-h-[88dvh]"
+      notices={
+        <div role="status" className="empty:hidden">
+          {createsRefund && (
+            <Notice tone="warning">
+              {t.orderDiscountCreatesRefund} <MoneyText money={preview.computedOverpaidAmount} />
+            </Notice>
           )}
-          {edits.promisedDeliveryDate !== undefined && <OtherOrders {...{ order, brand }} shows="days" />}
-          <Field label={t.orderNotes}>
-            <Textarea
-              rows={3}
-              maxLength={MAX_NOTES_LENGTH}
-              className="max-h-40"
-              value={terms.notes ?? ""}
-              disabled={saving}
-              onChange={(event) => setTerms({ ...terms, notes: event.currentTarget.value })}
-            />
-          </Field>
-          <div role="status" className="empty:hidden">
-            {createsRefund && (
-              <Notice tone="warning">
-                {t.orderDiscountCreatesRefund} <MoneyText money={preview.computedOverpaidAmount} />
-              </Notice>
-            )}
-          </div>
-          <ErrorRegion error={isTooBig ? t.orderDiscountTooBig : error} />
-          <DialogFooter>
-            <Button variant="outline" disabled={saving} onClick={onClose}>
-              {t.paymentCancel}
-            </Button>
-            <Button type="submit" disabled={saving || isBlocked}>
-              {saving ? t.paymentWorking : t.orderSaveChanges}
-            </Button>
-          </DialogFooter>
-        </form>
-      </DialogContent>
-    </Dialog>
+        </div>
+      }
+    >
+      <Field label={discountLabel} hint={mayDiscount ? undefined : t.orderDiscountNoCapability}>
+        <MoneyInput
+          label={discountLabel}
+          currencyCode={currencyCode}
+          value={terms.discount}
+          invalid={isTooBig}
+          disabled={!mayDiscount}
+          onChange={(amount) => setTerms({ ...terms, discount: amount })}
+        />
+      </Field>
+      <Preview totals={preview} />
+      {isProductionLine(order.businessLine) && (
+        <Field label={t.orderPromisedDate}>
+          <DatePicker
+            label={t.orderPromisedDate}
+            bound="future"
+            calendarSystem={brand.calendarSystem}
+            countryCode={brand.countryCode}
+            zone={zone}
+            value={terms.promisedDeliveryDate}
+            onChange={(promisedDeliveryDate) => setTerms({ ...terms, promisedDeliveryDate })}
+          />
+        </Field>
+      )}
+      {edits.promisedDeliveryDate !== undefined && <OtherOrders {...{ order, brand }} shows="days" />}
+      <Field label={t.orderNotes}>
+        <Textarea
+          rows={3}
+          maxLength={MAX_NOTES_LENGTH}
+          className="max-h-40"
+          value={terms.notes ?? ""}
+          onChange={(event) => setTerms({ ...terms, notes: event.currentTarget.value })}
+        />
+      </Field>
+    </WriteDialog>
   );
 }
 
