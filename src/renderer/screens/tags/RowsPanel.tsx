@@ -29,18 +29,18 @@ export function RowsPanel(model: TagsModel) {
   const shownRows = useRowsByFrames(rows, `${source} ${delivery?.key}`);
   const deliveryTitle = delivery ? <DeliveryTitle delivery={delivery} /> : t.tagsFromDelivery;
   return (
-    <Card className="min-h-0 gap-0 py-0">
+    <Card className="min-h-0 gap-0 py-0 max-xl:overflow-clip">
       <div className="flex flex-wrap items-baseline justify-between gap-x-group p-field">
         <CardTitle render={<h2 />}>{source === "search" ? t.tagsChosenProducts : deliveryTitle}</CardTitle>
         {source === "delivery" && <Caption>{t.tagsQuantitiesNote}</Caption>}
         {missing > 0 && <p className="w-full text-xs text-warning">{fill(t.tagsRowsMissing, { n: missing })}</p>}
       </div>
-      <div className="min-h-0 flex-1 max-xl:*:overscroll-auto">
+      <div className="min-h-0 flex-1 max-xl:*:overflow-visible">
         {rows.length === 0 ? (
           <EmptyNotice icon={Tag} title={t.tagsEmpty} hint={t.tagsEmptyHint} />
         ) : (
           <Table>
-            <TableHeader>
+            <TableHeader className="max-xl:-top-group">
               <TableRow>
                 <TableHead className="w-full">{t.tagsColVariant}</TableHead>
                 <TableHead className="text-end">{t.tagsColReceived}</TableHead>
@@ -148,7 +148,7 @@ function PrintBar({ total, refusals, isOverLimit, halted, printing, sent, failur
   const obstacle =
     (halted && t.tagsPrintingOff) || (refusals.anyRefused && t.moneyRefusedBeforeSave) || (isOverLimit && overLimit);
   return (
-    <div className="grid gap-near border-t p-field">
+    <div className="sticky -bottom-screen z-10 grid gap-near border-t bg-card p-field">
       <div className="flex items-center justify-end gap-group">
         <p id={noteId} role="status" className={obstacle ? "text-warning" : "text-success"}>
           {obstacle || (sent && fill(t.tagsSent, { n: formatNumber(sent) }))}
