@@ -76,7 +76,7 @@ const Fact = ({ label, value }: { readonly label: string; readonly value: string
   <>
     <dt className="text-muted-foreground">{label}</dt>
     <dd className="min-w-0">
-      <Latin className="font-mono break-all select-text">{value}</Latin>
+      <Latin className="font-mono wrap-anywhere select-text">{value}</Latin>
     </dd>
   </>
 );

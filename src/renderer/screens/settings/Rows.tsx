@@ -20,7 +20,7 @@ export const Row = ({ label, value, children }: RowProps) => (
   <>
     <dt className="text-muted-foreground">{label}</dt>
     <dd className="flex min-w-0 flex-wrap items-baseline gap-x-field">
-      {value !== undefined && <Latin className="font-mono break-all select-text">{value}</Latin>}
+      {value !== undefined && <Latin className="font-mono wrap-anywhere select-text">{value}</Latin>}
       {children}
     </dd>
   </>
