@@ -168,7 +168,7 @@ const LOOKS: Readonly<Record<RackCell["state"], string>> = {
 };
 
 const BOX =
-  "flex min-h-7.5 w-full min-w-12 flex-wrap items-center justify-center gap-x-near rounded-control border px-near text-xs";
+  "flex min-h-7.5 w-full min-w-12 flex-wrap items-center justify-center gap-x-near rounded-control border px-0.5 text-xs";
 
 function CellBox({
   cell,
