@@ -116,9 +116,9 @@ const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog
         </div>
       </TableCell>
       <TableCell className="w-1/2 max-w-0">
-        <div className="flex gap-x-tight @max-4xl:flex-col">
+        <div className="flex gap-x-tight @max-5xl:flex-col">
           <bdi className="truncate">{order.customerName}</bdi>
-          <span className="@max-4xl:hidden">·</span>
+          <span className="@max-5xl:hidden">·</span>
           <Latin className="shrink-0 self-start text-muted-foreground">{order.customerPhone}</Latin>
         </div>
       </TableCell>
