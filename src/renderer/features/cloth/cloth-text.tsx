@@ -85,7 +85,7 @@ function railEntry(cloth: RailCloth, t: Strings): Omit<ClothRailEntry, "stopped"
   const label = fillNodes(t.clothRailLine, {
     name: <bdi>{pieceLabel({ title: nameOf(cloth), variantLabel })}</bdi>,
     len: <QuantityText quantity={quantity} unit={unit} />,
-    price: unitPrice ? <bdi className="whitespace-nowrap">{formatMoney(unitPrice)}</bdi> : "",
+    price: unitPrice ? <span className="whitespace-nowrap">{formatMoney(unitPrice)}</span> : "",
   });
   if (!unitPrice) return { label };
   const { currencyCode } = unitPrice;
