@@ -1,5 +1,5 @@
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { Latin } from "#ui/components/Latin.tsx";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** "Added: 3", or with a total "Shown: 3 of 40". */
@@ -15,13 +15,10 @@ export function Count({
   const t = useStrings();
   return (
     <span>
-      {label}: <Latin>{formatNumber(value)}</Latin>
-      {total !== undefined && (
-        <>
-          {` ${t.tdTotalCount} `}
-          <Latin>{formatNumber(total)}</Latin>
-        </>
-      )}
+      {label}:{" "}
+      {total === undefined
+        ? formatNumber(value)
+        : fill(t.countOf, { n: formatNumber(value), total: formatNumber(total) })}
     </span>
   );
 }

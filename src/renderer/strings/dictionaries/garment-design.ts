@@ -55,7 +55,7 @@ const ur: Translated<typeof en> = {
   gdCauseAmend: "ترمیم ہوئی",
   gdVersionLine: "{cause} · {date} · از {name}",
   gdFrozenNote: "یہ وہی ڈیزائن ہے جو آرڈر پر محفوظ ہوا تھا۔ مشترکہ ڈیزائن میں بعد کی تبدیلیاں اسے نہیں بدلتیں۔",
-  gdSheetCaption: "شیٹ {size} ملی میٹر · ورژن {n} از {total}",
+  gdSheetCaption: "شیٹ {size} ملی میٹر · {total} میں سے ورژن {n}",
   gdExportHeading: "فائل بنائیں",
   gdOfflineNote: "انٹرنیٹ کے بغیر بھی کام کرتا ہے۔ ڈیزائن بدلنے کے بعد بھی دوبارہ پرنٹ وہی رہتا ہے۔",
   gdSheetAlt: "کڑھائی کی محفوظ شیٹ",

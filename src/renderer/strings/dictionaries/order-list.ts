@@ -98,7 +98,7 @@ const ur: Translated<typeof en> = {
   ordersColumnTotal: "کل رقم",
   ordersColumnPaid: "ادا شدہ",
   ordersColumnBalance: "بقایا",
-  ordersColumnTaken: "آرڈر کا دن",
+  ordersColumnTaken: "اندراج کا دن",
   ordersGarmentsActive: "فعال",
   ordersGarmentsCancelled: "منسوخ",
   ordersSummaryOrders: "آرڈرز",
