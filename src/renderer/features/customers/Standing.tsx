@@ -69,7 +69,8 @@ export function MoneyToRefund({ standing }: StandingProps) {
   ));
 }
 
+/** On a line of its own: beside the phone number, "these figures" are its digits. */
 export function CustomerStandingCaption({ standing }: StandingProps) {
   const t = useStrings();
-  return standing && <p className="text-2xs text-muted-foreground">{t.customerStandingBranchOnly}</p>;
+  return <p className="min-h-lh text-2xs text-muted-foreground">{standing && t.customerStandingBranchOnly}</p>;
 }

@@ -96,11 +96,9 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
           <p className="flex flex-wrap items-center gap-x-near">
             <bdi className="max-w-full truncate text-base font-title">{customer.name}</bdi>
             <CustomerStandingBadges standing={standing} />
-          </p>
-          <div className="flex flex-wrap items-baseline gap-x-near">
             <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
-            <CustomerStandingCaption standing={standing} />
-          </div>
+          </p>
+          <CustomerStandingCaption standing={standing} />
         </div>
         <Button
           variant="ghost"
