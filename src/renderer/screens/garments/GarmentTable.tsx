@@ -178,7 +178,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
       <TableCell className={cn("w-1/2 max-w-0 min-w-40 truncate text-xs text-muted-foreground", WIDE_ONLY)}>
         <bdi>{specificationOf(garment, brand)}</bdi>
       </TableCell>
-      <TableCell>
+      <TableCell className="@min-[66rem]:min-w-36">
         <GarmentStateBadge garment={garment} />
         <Whereabouts row={row} />
       </TableCell>
@@ -212,7 +212,7 @@ function Whereabouts({ row: { garment, shelfLabel } }: Pick<GarmentRowProps, "ro
   const place = shelfLabel ?? (garment.status === "with_designer" && garment.designerName);
   return (
     place && (
-      <p className={cn("max-w-28 text-xs whitespace-normal text-muted-foreground", NARROW_ONLY)}>
+      <p className={cn("max-w-32 text-xs whitespace-normal text-muted-foreground", NARROW_ONLY)}>
         <bdi>{place}</bdi>
       </p>
     )
