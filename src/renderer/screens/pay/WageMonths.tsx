@@ -136,7 +136,7 @@ function PartMonth({ month: { daysCovered, daysInMonth } }: { readonly month: Ac
   const t = useStrings();
   return (
     <span className="text-xs font-text text-muted-foreground">
-      {` · ${t.staffPartMonth} `}
+      {` · ${t.staffPartMonth}: `}
       {fill(t.countOf, { n: daysCovered, total: daysInMonth })} {t.staffDays}
     </span>
   );

@@ -139,7 +139,7 @@ const fa: Translated<typeof en> = {
   leaveErrOverlap: "این شخص در یکی از این روزها مرخصی دارد. اول آن را لغو کنید.",
   leaveMarkName: "ثبت مرخصی برای {name}",
   leaveDescription: "نبودن این شخص را ثبت کنید. حالا چیزی از حقوق کم نمی‌شود: حساب حقوق بعداً بررسی می‌شود.",
-  leaveOfflineNote: "در همین صندوق ذخیره شد؛ وقتی صندوق وصل شود به پنل مدیریت می‌رسد.",
+  leaveOfflineNote: "در همین صندوق ذخیره می‌شود؛ وقتی صندوق وصل شود به پنل مدیریت می‌رسد.",
 
   clockTitle: "ثبت ورود و خروج",
   clockOpen: "ثبت ورود و خروج",
@@ -206,7 +206,7 @@ const fa: Translated<typeof en> = {
   clockFixHeadOffice: "ورود و خروج {name} را دفتر مرکزی اصلاح می‌کند.",
   clockFixOwn: "هیچ‌کس ورود و خروج خودش را اصلاح نمی‌کند. از مدیرتان بخواهید.",
   clockFixBadTime: "ساعت را به شکل HH:MM بنویسید.",
-  clockOfflineNote: "در همین صندوق ذخیره شد؛ وقتی صندوق وصل شود به پنل مدیریت می‌رسد.",
+  clockOfflineNote: "در همین صندوق ذخیره می‌شود؛ وقتی صندوق وصل شود به پنل مدیریت می‌رسد.",
 };
 
 const ur: Translated<typeof en> = {
@@ -241,7 +241,7 @@ const ur: Translated<typeof en> = {
   leaveErrOverlap: "اس شخص کی ان میں سے کسی دن پہلے ہی چھٹی ہے۔ پہلے اسے منسوخ کریں۔",
   leaveMarkName: "{name} کی چھٹی درج کریں",
   leaveDescription: "درج کریں کہ یہ شخص نہیں آیا۔ ابھی کچھ نہیں کٹے گا: تنخواہ کا حساب بعد میں ہو گا۔",
-  leaveOfflineNote: "اسی ٹرمینل پر محفوظ ہے؛ ٹرمینل آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
+  leaveOfflineNote: "اسی ٹرمینل پر محفوظ ہوتا ہے؛ ٹرمینل آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
 
   clockTitle: "حاضری لگائیں",
   clockOpen: "حاضری لگائیں",
@@ -308,7 +308,7 @@ const ur: Translated<typeof en> = {
   clockFixHeadOffice: "{name} کی حاضری ہیڈ آفس درست کرتا ہے۔",
   clockFixOwn: "کوئی اپنی حاضری خود درست نہیں کرتا۔ اپنے مینیجر سے کہیں۔",
   clockFixBadTime: "وقت HH:MM کی طرح لکھیں۔",
-  clockOfflineNote: "اسی ٹرمینل پر محفوظ ہے؛ ٹرمینل آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
+  clockOfflineNote: "اسی ٹرمینل پر محفوظ ہوتا ہے؛ ٹرمینل آن لائن ہوتے ہی ڈیش بورڈ پر پہنچ جائے گا۔",
 };
 
 export const attendance = dictionary({
