@@ -30,10 +30,6 @@ test("a till that is killed between the payment and the next order has the whole
     await till.crash();
     await till.start();
     await cashier.waitForShell();
-    // An order that was not taken is open again.
-    await cashier.openNewOrder();
-    await cashier.press("F8");
-    await cashier.button(t.orderTake).waitFor({ state: "detached" });
   }
 
   await cashier.openNewOrder();

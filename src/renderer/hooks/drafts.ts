@@ -1,9 +1,11 @@
 import type { Customer } from "#shared/collections/customer/customer.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { customerOfDraft$ } from "#ui/db/customers/same-customer.ts";
-import { draft$, draftIsEmpty, draftsForStore$ } from "#ui/db/orders/drafts.ts";
+import { draft$, draftsForStore$ } from "#ui/db/orders/drafts.ts";
 import { useFreshStream } from "#ui/hooks/streams.ts";
 import { useSession } from "#ui/session/session-value.ts";
+
+const NO_DRAFTS: readonly OrderDraft[] = [];
 
 /** `undefined` while it loads and without an id; `null` when there is no such draft. */
 export const useDraft = (id: string | undefined): OrderDraft | null | undefined => useFreshStream(draft$, id);
@@ -12,8 +14,6 @@ export const useDraft = (id: string | undefined): OrderDraft | null | undefined 
 export const useDraftCustomer = (id: string | undefined): Customer | undefined =>
   useFreshStream(customerOfDraft$, id) ?? undefined;
 
-/** The active store's orders in progress but the one on screen, most recently changed first. */
-export const useParkedDrafts = (onScreenId: string): readonly OrderDraft[] =>
-  (useFreshStream(draftsForStore$, useSession().session?.activeStoreId) ?? []).filter(
-    (draft) => draft.id !== onScreenId && !draftIsEmpty(draft),
-  );
+/** All drafts of the active store, most recently changed first, the one on screen and empty ones included. */
+export const useParkedDrafts = (): readonly OrderDraft[] =>
+  useFreshStream(draftsForStore$, useSession().session?.activeStoreId) ?? NO_DRAFTS;

@@ -87,7 +87,7 @@ function PreviewColumn({ model: { order, editor, writer, saving } }: { readonly 
 
 function ParkedButton({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const others = useParkedDrafts(model.order.draft.id).length;
+  const others = useParkedDrafts().filter(({ id }) => id !== model.order.draft.id).length;
   return (
     <Button
       variant="outline"

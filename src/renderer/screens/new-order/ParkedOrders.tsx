@@ -21,7 +21,7 @@ interface ParkedOrdersProps {
 export function ParkedOrders({ currentDraftId, onRecall }: ParkedOrdersProps) {
   const t = useStrings();
   const { database } = useBoot();
-  const drafts = useParkedDrafts(currentDraftId);
+  const drafts = useParkedDrafts().filter(({ id }) => id !== currentDraftId);
   const [discardingId, setDiscardingId] = useState<string>();
   return (
     <>

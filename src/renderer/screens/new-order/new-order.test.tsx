@@ -674,20 +674,6 @@ test("the list of parked orders counts the goods of a sale as goods, not as garm
   await untilShown(`${WORDS.orderGoods}: 1`);
 });
 
-test("an order that a restart interrupts is open again; one that was left is parked, and an empty one is not", async () => {
-  const { draftId, scan, stored, click, reopen, restart, address } = await openScreen("retail");
-  scan(BARCODES.cap);
-  await vi.waitFor(async () => expect((await stored()).garments).toHaveLength(1));
-  restart();
-  await vi.waitFor(() => expect(address()).toContain(draftId));
-  reopen();
-  await click(WORDS.orderParked);
-  await click(`${WORDS.orderGoods}: 1`);
-  await vi.waitFor(() => expect(address()).toContain(draftId));
-  await click(WORDS.orderParked);
-  await untilShown(WORDS.orderNoParked);
-});
-
 test("the scan box has the focus again when the list of parked orders closes", async () => {
   const { press, scanBox } = await openScreen("retail");
   await new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));

@@ -58,16 +58,9 @@ export async function openScreen(
   let rendered = open();
   const { container } = rendered;
   onTestFinished(() => rendered.remove());
-  /** Leaves the screen, and opens it again. */
+  /** As after a restart of the till. */
   function reopen() {
     rendered.remove();
-    rendered = open();
-  }
-  /** A till that stops leaves no screen: what the page remembers stays. */
-  function restart() {
-    const remembered = Object.entries(localStorage);
-    rendered.remove();
-    for (const [key, value] of remembered) localStorage.setItem(key, value);
     rendered = open();
   }
 
@@ -91,22 +84,9 @@ export async function openScreen(
     );
     act(() => control.click());
   }
-  const address = () => document.querySelector("#address")?.getAttribute("value");
+  const address = () => container.querySelector("#address")?.getAttribute("value");
   const stored = () => readDraft(database, id);
-  return {
-    ...counter,
-    loadGoods,
-    draftId: id,
-    container,
-    reopen,
-    restart,
-    scanBox,
-    scan,
-    press,
-    click,
-    address,
-    stored,
-  };
+  return { ...counter, loadGoods, draftId: id, container, reopen, scanBox, scan, press, click, address, stored };
 }
 
 export const dialog = () => document.querySelector("[role=dialog]");

@@ -8,7 +8,6 @@ import type { Branch } from "#ui/db/branch-reads.ts";
 import { draftIsEmpty, hasTerms, isLeftOver, startDraft } from "#ui/db/orders/drafts.ts";
 import { standingPromise } from "#ui/features/order-rail/delivery-offset.ts";
 import { useDraft } from "#ui/hooks/drafts.ts";
-import { findInterruptedOrder, noteOnScreen } from "#ui/screens/new-order/order-on-screen.ts";
 
 interface DraftScope extends Branch {
   readonly zone: TradingZone;
@@ -28,10 +27,7 @@ export interface OpenDraft {
   readonly hold: (isHeld: boolean) => void;
 }
 
-/**
- * Subscribes to the draft in the URL. Where there is none, the order that a restart interrupted is open again, or a new one
- * begins.
- */
+/** Subscribes to the draft in the URL, and starts one when there is none. */
 export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft {
   const { database, terminal } = useBoot();
   const [params, setParams] = useSearchParams();
@@ -74,11 +70,9 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
       return started;
     });
 
-  useEffect(() => (id ? noteOnScreen(id) : undefined), [id]);
-
   const isMissing = stored !== undefined && !isOwn;
   const needsDraft = !isHeld && (id === undefined || isMissing);
-  const start = useEffectEvent(async () => (await findInterruptedOrder(database, storeId, zone)) ?? startNext());
+  const start = useEffectEvent(() => startNext());
   const openStarted = useEffectEvent((draft: OrderDraft) => {
     // One that was on screen has been taken.
     if (isMissing && last?.id !== id) setNotice({ draftId: draft.id, key: "orderDraftGone" });
