@@ -70,7 +70,7 @@ const en = {
   payoutDialogDone: "Payout recorded.",
 
   // Voiding a payout
-  payoutVoid: "Void",
+  payoutVoid: "Void payout",
   payoutVoidTitle: "Void this payout?",
   payoutVoidWarning:
     "The amount becomes unpaid again. The payout stays in the history, marked as voided. This cannot be undone.",

@@ -28,7 +28,7 @@ const en = {
   paymentRefundTooMuch: "That is more than can be refunded.",
   paymentRefundConfirm: "Refund",
   paymentRefundDone: "The refund was recorded.",
-  paymentVoidAction: "Void",
+  paymentVoidAction: "Void payment",
   paymentVoidTitle: "Void this payment?",
   paymentVoidDescription:
     "For a payment recorded by mistake: it stays listed, but no longer counts. To give money back, use a refund.",
