@@ -46,7 +46,7 @@ export function OrderSummary({ model }: PanelProps) {
       aria-labelledby={headingId}
       className="grid auto-rows-max grid-cols-1 gap-near overflow-y-auto border-t bg-card px-field pt-near pb-tight"
     >
-      <h2 id={headingId} className="-mb-tight text-xs font-label text-muted-foreground">
+      <h2 id={headingId} className="-mb-tight text-xs font-title">
         {t.orderSummaryHeading}
       </h2>
       <OrderCustomer model={model} />

@@ -58,7 +58,7 @@ const en = {
   // Taking a garment back
   designTakeBack: "Take back",
   designTakeBackTitle: "Take this garment back?",
-  designTakeBackBody: "The garment comes back to the counter from",
+  designTakeBackBody: "The garment comes back to the counter unfinished. It is now with:",
   designTakeBackLosesCommission: "Work that is taken back is not paid.",
   designTakeBackNote: "Why (optional)",
   designTakeBackNoteHint: "It is kept in the artisan’s record.",

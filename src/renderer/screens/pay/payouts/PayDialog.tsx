@@ -21,10 +21,11 @@ import type { PayoutInput } from "#ui/db/pay/pay-out.ts";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { METHOD_ORDER } from "#ui/features/payments/tender-rows.ts";
 import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
+import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { AmountDialog, type WritingDialog } from "#ui/screens/pay/dialog-frames.tsx";
-import { Count, Problem } from "#ui/screens/pay/pieces.tsx";
+import { Problem } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayoutLedger } from "#ui/screens/pay/usePayDesk.ts";
 import { WageByMonth } from "#ui/screens/pay/WageMonths.tsx";
 import { paymentMethodLabel, roleLabel } from "#ui/strings/labels.ts";
@@ -102,7 +103,7 @@ export function PayDialog({ desk, opened, onConfirm, ...dialog }: PayDialogProps
       )}
       {!isCounterStaff && balance.setByHand > 0 && (
         <Caption>
-          <Count value={balance.setByHand} /> {t.payoutDialogSetByHand}{" "}
+          <GarmentCountText count={balance.setByHand} /> {t.payoutDialogSetByHand}{" "}
           {mayOpenRecord && <RecordLink designerId={user.id} label={t.payoutDialogSeeRecord} />}
         </Caption>
       )}
