@@ -28,8 +28,8 @@ export const amendOrder = dictionary({
     retTicketAllReturned: "All returned",
   },
   fa: {
-    orderAmendTitle: "ویرایش سفارش",
-    orderAmendPick: "برای ویرایش، لباسی را از فهرست انتخاب کنید.",
+    orderAmendTitle: "اصلاح سفارش",
+    orderAmendPick: "برای اصلاح، لباسی را از فهرست انتخاب کنید.",
     orderBackToOrder: "بازگشت به سفارش",
     orderBackToGarments: "بازگشت به لباس‌ها",
     orderSaveGarment: "ذخیرهٔ لباس",

@@ -107,7 +107,7 @@ const fa: Translated<typeof en> = {
   designPathCutting: "برش",
   designPathHand: "کار دست",
   designPathDigital: "دیجیتال",
-  designDigitalBranchFigures: "شمارها فقط برای لباس‌های همین شعبه است.",
+  designDigitalBranchFigures: "تعدادها فقط برای لباس‌های همین شعبه است.",
   designHoldingNow: "در دست",
   designFindArtisan: "جست‌وجوی نام",
   designNoArtisanMatch: "کسی با این نام پیدا نشد.",

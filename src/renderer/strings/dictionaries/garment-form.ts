@@ -92,7 +92,7 @@ const fa: Translated<typeof en> = {
   orderIssuesToFix: "مورد برای اصلاح",
   orderGoToIssue: "رفتن به آن",
   orderTakeOff: "برداشتن",
-  orderIssueRequiredSelection: "باید انتخاب شود",
+  orderIssueRequiredSelection: "یکی باید انتخاب شود",
   orderIssueTooManySelections: "بیش از حد انتخاب شده؛ حداکثر:",
   orderIssueTextRequired: "باید پر شود",
   orderIssueTextTooLong: "بلند است؛ حداکثر تعداد حرف:",
