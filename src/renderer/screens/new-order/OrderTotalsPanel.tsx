@@ -5,6 +5,7 @@ import X from "lucide-react/icons/x";
 import { useId, useState } from "react";
 import { countryOffers } from "#shared/constants/countries.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { RequiredMark } from "#ui/components/Field.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
@@ -15,7 +16,7 @@ import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
 import { CustomerStandingBadges, CustomerStandingCaption, MoneyToRefund } from "#ui/features/customers/Standing.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
-import { Rows } from "#ui/features/payments/Row.tsx";
+import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import {
   focusAddGarment,
@@ -30,6 +31,7 @@ import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { businessLineLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
+import { fitsLargeType } from "#ui/utils/amounts.ts";
 
 interface PanelProps {
   readonly model: NewOrderModel;
@@ -154,23 +156,29 @@ function BusinessLineField({ model: { brand, order, editor, writer, saving } }: 
 
 function Totals({ model: { order } }: PanelProps) {
   const t = useStrings();
+  const { figures } = order;
   const discountError = discountErrorOf(order, t);
   return (
-    <>
-      <Rows className="gap-y-0.5">
-        <BillRows bill={order.figures} />
-      </Rows>
-      {discountError && <p className="text-xs text-destructive">{discountError}</p>}
-      <p className="flex flex-wrap items-baseline justify-between gap-x-near border-t pt-tight">
-        <span className="font-title">{t.orderPayable}</span>
-        <span data-slot="payable">
-          <MoneyText
-            className="text-2xl leading-10 *:first:font-figure xl:*:first:text-3xl *:nth-2:text-sm"
-            money={order.figures.total}
-          />
-        </span>
-      </p>
-    </>
+    <Rows className="gap-y-0.5">
+      <BillRows bill={figures} />
+      {discountError && <div className="col-span-2 text-xs text-destructive">{discountError}</div>}
+      <Row
+        label={t.orderPayable}
+        value={
+          <span data-slot="payable">
+            <MoneyText
+              money={figures.total}
+              className={cn(
+                "*:first:font-figure",
+                fitsLargeType(figures.total.amount) && "text-2xl leading-10 xl:*:first:text-3xl *:nth-2:text-sm",
+              )}
+            />
+          </span>
+        }
+        strong
+        className="mt-near border-t pt-tight"
+      />
+    </Rows>
   );
 }
 
