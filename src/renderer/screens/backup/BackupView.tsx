@@ -1,6 +1,7 @@
 import HardDriveDownload from "lucide-react/icons/hard-drive-download";
 import History from "lucide-react/icons/history";
 import Info from "lucide-react/icons/info";
+import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { useState } from "react";
 import type { BackupProgress } from "#bridge/backup.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
@@ -46,7 +47,7 @@ export function BackupView(model: BackupScreenModel) {
       <Messages {...model} />
       <ScreenBody className="grid auto-rows-max grid-cols-1 gap-group">
         <Below isWaiting={!state && !failure}>
-          <SetupHint {...model} />
+          <ObstacleNotice {...model} />
           <StatusCards {...model} />
           <div className="grid grid-cols-1 gap-group xl:grid-cols-2">
             {mayManage && <PassphraseCard {...model} />}
@@ -96,8 +97,17 @@ function Messages({ failure, notice, dumpedShare, progress }: BackupScreenModel)
   );
 }
 
-function SetupHint({ state }: BackupScreenModel) {
+/** What keeps backups from being taken. */
+function ObstacleNotice({ state }: BackupScreenModel) {
   const t = useStrings();
+  if (state?.folderUnreadable) {
+    return (
+      <Alert variant="warning" role="status">
+        <TriangleAlert />
+        {t.backupFolderUnreachable}
+      </Alert>
+    );
+  }
   if (!state || (state.passphraseSet && state.folder !== null)) return null;
   return (
     <Alert role="status">

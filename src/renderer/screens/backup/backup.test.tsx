@@ -272,9 +272,10 @@ test("a failing scheduled backup is retried at growing intervals, and not at all
   expect(write).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ slot: "12:00" }));
 });
 
-test("a folder that cannot be read is not shown as empty", async () => {
+test("a folder that cannot be read is announced, and not shown as empty", async () => {
   standInForHost({ "backup:get-state": () => ({ ...STATE, folderUnreadable: true, backups: [] }) });
   ({ remove } = renderScreen(<BackupScreen />, { database }));
+  await shown(t.backupFolderUnreachable);
   await shown(t.backupListUnreadable);
   await shown(`${t.backupCountTitle}—`);
   expect(document.body.textContent).not.toContain(t.backupListEmpty);
