@@ -37,7 +37,7 @@ export function Rail({ model }: RailProps) {
     <div data-order-rail className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
       <div
         className={cn(
-          "grid min-h-0 flex-1 grid-cols-1 overflow-y-auto",
+          "grid min-h-0 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",
           isEmpty
             ? "grid-rows-[minmax(min-content,1fr)_minmax(7rem,auto)]"
             : "grid-rows-[minmax(9rem,1fr)_minmax(7rem,auto)]",
