@@ -268,6 +268,14 @@ test("a re-cut is passed on to another cutter for a reason, and from there witho
   expect(await shop.corrections()).toMatchObject([{ designerId: "cutter", amount: { amount: 100 } }]);
 });
 
+test("a re-cut is not passed on where nobody else cuts", async () => {
+  await make("suit", "cutter");
+  await assignDesigner(shop.database, "suit", "cutter", WORKSHOP_CONTEXT, { fault: { recut: true } });
+  await open(["suit"], { passOn: "cutting", people: ARTISANS.filter(({ id }) => id !== "cutter2") });
+  await isBlockedBy(t.designNobodyElse);
+  expect(dialog().textContent).not.toContain(t.designNoMasters);
+});
+
 test("a repair that only its maker may do cannot be passed on, and the dialog says why", async () => {
   await make("dress", "ali");
   await assignDesigner(shop.database, "dress", "ali", WORKSHOP_CONTEXT);
