@@ -39,8 +39,38 @@ export async function withKeysHeld<Result>(action: () => Promise<Result>, frames
  * For a key that opens another screen. That is rendered some time after the router has answered, on a slow till long after,
  * and takes the focus then. An Enter that came earlier pressed a link of the menu, and led back.
  */
-export const openScreen = (navigate: () => void | Promise<void>): Promise<void> =>
-  withKeysHeld(async () => navigate(), 200);
+export function openScreen(navigate: () => void | Promise<void>): Promise<void> {
+  keepTyping();
+  return withKeysHeld(async () => navigate(), 200);
+}
+
+/**
+ * What is typed before a control of the new screen has the focus goes into that. While the screen loads, the focus is on the
+ * region around it.
+ */
+function keepTyping(): void {
+  const waiting = new AbortController();
+  const options = { signal: waiting.signal, capture: true };
+  setTimeout(() => waiting.abort(), LONGEST_HOLD_MS);
+  let typed = "";
+  function keep(event: KeyboardEvent) {
+    if (event.key === " " || typesText(event)) {
+      typed += event.key;
+      event.preventDefault();
+    }
+    // Such as the Enter of a scan, which is used or named as a whole, or the key of yet another screen.
+    else if (event.key !== "Shift" && !event.repeat) waiting.abort();
+  }
+  function pass({ target }: FocusEvent) {
+    if (!(target instanceof Element && target.matches("a, button, input, textarea"))) return;
+    waiting.abort();
+    // After what the control does when it gets the focus, and before the next key.
+    queueMicrotask(() => typed && document.execCommand("insertText", false, typed));
+  }
+  // Before the scanner's keys are read, which can move the focus.
+  window.addEventListener("keydown", keep, options);
+  window.addEventListener("focusin", pass, options);
+}
 
 /**
  * For a dialog, which gets the focus a frame after it opens. Escape closes it already. What is typed on a button stays: it
