@@ -108,9 +108,15 @@ test("new garments go from the counter through the cutting, hand and digital pat
   expect(till.pageErrors).toEqual([]);
 });
 
-test("the lists tell a customer's garments apart, and stay where they are when one leaves", async () => {
+test("the lists tell a customer's garments apart, and nothing moves when one leaves or a notice comes", async () => {
   const till = await startTill({ country: "PK" });
   onTestFinished(() => till.stop());
+  // At some hours the sample shop has nothing to shelve.
+  const { archive } = till.office;
+  const ready = archive.all("order_details").filter(({ status }) => status === "ready_for_delivery");
+  archive.commit(
+    ready.map(({ shelfId: _shelf, ...garment }) => ["order_details", { ...garment, status: "returned_from_designer" }]),
+  );
   const manager = await Cashier.pairAndSignIn(till, "store_manager");
   const { page, t } = manager;
 
@@ -130,4 +136,14 @@ test("the lists tell a customer's garments apart, and stay where they are when o
   await page.getByRole("button", { name: t.shelvesUndo }).waitFor();
   await manager.dialog.waitFor({ state: "detached" });
   expect(await buttons.first().boundingBox()).toEqual(before);
+
+  await manager.openScreen(t.navPayouts);
+  const pay = page.getByRole("button", { name: new RegExp(t.staffPayName.replace("{name}", ".*")) });
+  await pay.nth(1).click();
+  await manager.dialog.locator("input:focus").waitFor();
+  const tableTop = () => page.evaluate<number>("document.querySelector('main table').getBoundingClientRect().top");
+  const topBefore = await tableTop();
+  await manager.press("Enter");
+  await page.getByText(t.payoutDialogDone).waitFor();
+  expect(await tableTop()).toBe(topBefore);
 });

@@ -51,6 +51,20 @@ export function ScreenBody({ className, ...props }: ComponentProps<"div">) {
   );
 }
 
+/**
+ * For notices that come by themselves, such as what was just done. They stand at the foot of the screen: over its body they
+ * would push down what is about to be pressed. In the markup they come first, so Shift+Tab leads to them from the search.
+ */
+export const NoticeArea = ({ children }: { readonly children: ReactNode }) => (
+  <div
+    role="status"
+    data-slot="notices"
+    className="order-last grid max-h-1/2 shrink-0 gap-near overflow-y-auto border-t bg-card py-near ps-screen pe-group [scrollbar-gutter:stable] empty:hidden"
+  >
+    {children}
+  </div>
+);
+
 interface BelowProps {
   /** Whether something above is still being read. */
   readonly isWaiting: boolean;

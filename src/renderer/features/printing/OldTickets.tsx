@@ -15,7 +15,7 @@ const NUMBERS_SHOWN = 6;
 
 /**
  * Names the garments that were changed since their work ticket was printed, or the workshop would cut from the old one.
- * Every screen where a garment or its days can be changed shows it.
+ * Every screen where a garment or its days can be changed shows it, in its `NoticeArea`.
  */
 export function OldTickets({ orderId }: { readonly orderId?: string }) {
   const t = useStrings();
@@ -36,7 +36,7 @@ export function OldTickets({ orderId }: { readonly orderId?: string }) {
 
   if (rows.length === 0) return null;
   return (
-    <Alert role="status" variant="warning" className="items-center py-tight [&>svg]:row-span-1 [&>svg]:mt-0">
+    <Alert role="presentation" variant="warning" className="items-center py-tight [&>svg]:row-span-1 [&>svg]:mt-0">
       <TriangleAlert />
       <div className="flex flex-wrap items-center gap-near">
         <div className="flex-1">

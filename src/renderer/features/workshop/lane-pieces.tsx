@@ -180,11 +180,11 @@ interface DoneNoticeProps {
   readonly children: ReactNode;
 }
 
-/** Says what was just done, until it is dismissed. */
+/** Says what was just done, until it is dismissed. Belongs in a `NoticeArea`. */
 export const DoneNotice = ({ onDismiss, isUnchanged = false, actions, children }: DoneNoticeProps) => (
   <Alert
     variant={isUnchanged ? "info" : "success"}
-    role="status"
+    role="presentation"
     className="items-center py-tight [&>svg]:row-span-1 [&>svg]:mt-0"
   >
     {isUnchanged ? <Info /> : <CircleCheck />}
@@ -196,9 +196,4 @@ export const DoneNotice = ({ onDismiss, isUnchanged = false, actions, children }
       </Button>
     </div>
   </Alert>
-);
-
-/** Keeps the notices in view when the action was begun far down a list. */
-export const NoticeArea = ({ children }: { readonly children: ReactNode }) => (
-  <div className="sticky -top-group z-20 grid gap-near empty:hidden">{children}</div>
 );

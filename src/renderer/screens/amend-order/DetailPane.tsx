@@ -37,29 +37,14 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
   );
   return (
     <div className={cn("flex min-w-0 flex-1 flex-col", model.pane !== "garment" && "max-lg:hidden")}>
-      <div className="px-field *:mt-near">
-        <ErrorRegion error={messages.error} />
-        <Notices messages={messages}>{!selected && done}</Notices>
-        <OldTickets orderId={model.view.order.id} />
-        <Button variant="outline" size="sm" className="lg:hidden" onClick={model.showList}>
-          {t.orderBackToGarments}
-        </Button>
-      </div>
+      <Button variant="outline" size="sm" className="mx-field mt-near self-start lg:hidden" onClick={model.showList}>
+        {t.orderBackToGarments}
+      </Button>
       {selected ? (
-        <>
-          <div className="relative flex min-h-0 flex-1 flex-col">
-            <Editor key={model.discards} model={model} row={selected} />
-            <OverForm>{done}</OverForm>
-          </div>
-          <div className="flex justify-end gap-near border-t bg-card px-field py-near">
-            <Button variant="outline" disabled={saving || !dirty} onClick={model.discard}>
-              {t.orderDiscardChanges}
-            </Button>
-            <Button disabled={saving} onClick={() => void model.save()}>
-              {saving ? t.paymentWorking : t.orderSaveGarment}
-            </Button>
-          </div>
-        </>
+        <div className="relative flex min-h-0 flex-1 flex-col">
+          <Editor key={model.discards} model={model} row={selected} />
+          <OverForm>{done}</OverForm>
+        </div>
       ) : (
         <Empty className="my-auto">
           <EmptyHeader>
@@ -67,6 +52,24 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
             {!model.closedNote && <EmptyDescription>{t.orderAmendPick}</EmptyDescription>}
           </EmptyHeader>
         </Empty>
+      )}
+      {/* Between the form and its buttons, where they move neither. */}
+      <div className="px-field *:my-near">
+        <ErrorRegion error={messages.error} />
+        <Notices messages={messages}>
+          {!selected && done}
+          <OldTickets orderId={model.view.order.id} />
+        </Notices>
+      </div>
+      {selected && (
+        <div className="flex justify-end gap-near border-t bg-card px-field py-near">
+          <Button variant="outline" disabled={saving || !dirty} onClick={model.discard}>
+            {t.orderDiscardChanges}
+          </Button>
+          <Button disabled={saving} onClick={() => void model.save()}>
+            {saving ? t.paymentWorking : t.orderSaveGarment}
+          </Button>
+        </div>
       )}
     </div>
   );
@@ -79,7 +82,7 @@ interface NoticesProps extends Pick<AmendModel, "messages"> {
 function Notices({ messages: { notice, notCopied = [], isRedrawn, isNotCompared }, children }: NoticesProps) {
   const t = useStrings();
   return (
-    <div role="status" className="mb-near grid gap-near empty:hidden">
+    <div role="status" className="grid gap-near empty:hidden">
       {notice && (
         <Alert role="presentation" variant="warning">
           {notice}

@@ -34,6 +34,7 @@ export function DesignScreen() {
           options={model.offersCutting ? paths : paths.slice(1)}
         />
       </ScreenHeader>
+      <StationNotices notices={model.notices} onDismiss={() => model.notify({})} />
       <ScreenBody className="grid grid-cols-1 content-start gap-field" onKeyDown={onKeyDown}>
         <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
           <FilterSearch {...boxProps} placeholder={t.designSearchPlaceholder} hint={t.designSearchHint} />
@@ -48,7 +49,6 @@ export function DesignScreen() {
             />
           )}
         </FilterBar>
-        <StationNotices notices={model.notices} onDismiss={() => model.notify({})} />
         <div aria-live="polite" aria-busy={!board} className="grid grid-cols-1 gap-field">
           <ArtisansSection model={model} />
           <Below isWaiting={!board}>

@@ -1,7 +1,8 @@
 import { Fragment } from "react";
 import { Latin } from "#ui/components/Latin.tsx";
+import { NoticeArea } from "#ui/components/Screen.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { DoneNotice, GarmentCountText, NoticeArea } from "#ui/features/workshop/lane-pieces.tsx";
+import { DoneNotice, GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import type { Notices } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";

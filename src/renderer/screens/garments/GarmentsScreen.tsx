@@ -23,9 +23,9 @@ export function GarmentsScreen() {
   return (
     <Screen>
       <ScreenHeader title={t.garmentsTitle} />
+      <GarmentNotices actions={actions} />
       <ScreenBody className="grid grid-cols-1 content-start gap-near" onKeyDown={onKeyDown}>
         <GarmentFilterBar model={model} boxProps={boxProps} />
-        <GarmentNotices actions={actions} />
         <div ref={results} aria-live="polite" aria-busy={!list} className="grid grid-cols-1 gap-near">
           <GarmentResults model={model} actions={actions} mayAssign={mayAssign} />
         </div>

@@ -8,7 +8,7 @@ import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { Below, Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { Below, NoticeArea, Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
 import { customerOfOrder$ } from "#ui/db/customers/same-customer.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
@@ -77,7 +77,6 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
       </ScreenHeader>
       <Banners model={model} />
       <ScreenBody className="grid auto-rows-max grid-cols-1 content-start gap-group">
-        <OldTickets orderId={order.id} />
         <PhonePrintRequests orderId={order.id} haltedNoticeId={model.haltedNoticeId} />
         <div className="grid grid-cols-1 items-start gap-group lg:grid-cols-[minmax(0,1fr)_minmax(0,22rem)]">
           <div className="grid grid-cols-1 gap-group lg:order-last">
@@ -94,6 +93,7 @@ function OrderSummary({ view, brand }: { readonly view: OrderView; readonly bran
                 refundOpen={model.refundOpen}
                 onRefundOpenChange={model.setRefundOpen}
                 onDiscountFirst={model.discountFirst}
+                onDone={model.setPaymentDone}
               />
             </Below>
           </div>
@@ -145,17 +145,17 @@ function HeaderActions({ model: { view, offers, printer, haltedNoticeId } }: Mod
   );
 }
 
-/** Above the scrolling body, so that the outcome of an action far down the page is seen. */
-function Banners({ model: { banners, printer, haltedNoticeId } }: ModelProps) {
+function Banners({ model: { view, banners, printer, haltedNoticeId } }: ModelProps) {
   const t = useStrings();
   return (
-    <div role="status" className="grid shrink-0 gap-near px-screen pt-field empty:hidden">
+    <NoticeArea>
       {banners.justTaken && <Notice tone="success">{t.orderCommitted}</Notice>}
       {banners.paymentMissed && (
         <Notice tone="warning">{banners.paymentPartlyMissed ? t.paymentPartlyRecorded : t.paymentNotRecorded}</Notice>
       )}
       {banners.collected && <Notice tone="success">{t.paymentRecorded}</Notice>}
       {banners.done && <Notice tone="success">{banners.done}</Notice>}
+      {banners.paymentDone && <Notice tone="success">{banners.paymentDone}</Notice>}
       {printer.halted && (
         <Notice tone="warning" id={haltedNoticeId}>
           {t.printingHaltedNotice}
@@ -166,7 +166,8 @@ function Banners({ model: { banners, printer, haltedNoticeId } }: ModelProps) {
           {t.orderPrintFailed} <bdi>{printer.failure}</bdi>
         </Notice>
       )}
-    </div>
+      <OldTickets orderId={view.order.id} />
+    </NoticeArea>
   );
 }
 

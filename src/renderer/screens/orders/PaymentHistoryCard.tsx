@@ -14,7 +14,6 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
-import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
 import { ReasonBox } from "#ui/features/payments/ReasonBox.tsx";
 import { mostToRefund } from "#ui/features/payments/refund-form.ts";
@@ -34,11 +33,13 @@ interface PaymentHistoryCardProps {
   readonly refundOpen: boolean;
   readonly onRefundOpenChange: (open: boolean) => void;
   readonly onDiscountFirst: (() => void) | undefined;
+  /** Gets what to say about the last refund or void, and nothing once the next one begins. */
+  readonly onDone: (message?: string) => void;
 }
 
 /** Every receipt and refund of an order, and the way that money goes back. */
 export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
-  const { view, brand, refundOpen, onRefundOpenChange, onDiscountFirst } = props;
+  const { view, brand, refundOpen, onRefundOpenChange, onDiscountFirst, onDone } = props;
   const t = useStrings();
   const { garments, payments } = view;
   const { database } = useBoot();
@@ -46,7 +47,6 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
   const context = useActing();
   const write = useWrite("payments");
   const [voiding, setVoiding] = useState<Payment>();
-  const [done, setDone] = useState<string>();
 
   const mayRefund = can("payment.refund") && mostToRefund(view).amount > 0 && refundTargets(payments).length > 0;
   const returnInstants = returnVisitInstants(garments);
@@ -57,13 +57,13 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
 
   function clearBanners() {
     write.forgetError();
-    setDone(undefined);
+    onDone();
   }
 
   async function confirmVoid({ id }: Payment, reason: string): Promise<boolean> {
     if (!context) return false;
     const isVoided = await write.run("could not void the payment", () => voidPayment(database, id, reason, context));
-    if (isVoided) setDone(t.paymentVoidDone);
+    if (isVoided) onDone(t.paymentVoidDone);
     return isVoided;
   }
 
@@ -83,9 +83,6 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
 
   return (
     <SummaryCard title={t.paymentsHistoryTitle} action={refundButton}>
-      <div role="status" aria-atomic className="empty:hidden">
-        {done && <Notice tone="success">{done}</Notice>}
-      </div>
       {payments.length === 0 && <p className="text-muted-foreground">{t.paymentsHistoryEmpty}</p>}
       <ul className="divide-y empty:hidden">
         {payments.toSorted(newestFirst).map((payment) => {
@@ -110,7 +107,7 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
           {...{ view, brand, onDiscountFirst }}
           onRefunded={() => {
             onRefundOpenChange(false);
-            setDone(t.paymentRefundDone);
+            onDone(t.paymentRefundDone);
           }}
           onClose={() => onRefundOpenChange(false)}
         />

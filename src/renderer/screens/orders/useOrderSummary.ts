@@ -39,6 +39,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
   const [next, setNext] = useState<"refund" | "terms">();
   const [collected, setCollected] = useState(false);
   const [done, setDone] = useState<string>();
+  const [paymentDone, setPaymentDone] = useState<string>();
   const repeat = useRepeat(view, brand, () => setDone(undefined));
   const garmentIds = garments.map(({ id }) => id);
 
@@ -81,7 +82,9 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
       paymentPartlyMissed: paymentMissed && isSet("partial"),
       collected,
       done,
+      paymentDone,
     },
+    setPaymentDone,
     dialog,
     closeDialog,
     refundOpen,

@@ -1,4 +1,3 @@
-import CircleCheck from "lucide-react/icons/circle-check";
 import Info from "lucide-react/icons/info";
 import OctagonX from "lucide-react/icons/octagon-x";
 import type { ReactNode } from "react";
@@ -8,9 +7,10 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Screen, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { NoticeArea, Screen, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
 import { ledgerNeedsUpdate$ } from "#ui/db/pay/ledger.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
+import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -52,16 +52,8 @@ export const Problem = ({ text }: { readonly text: string }) => (
   </Alert>
 );
 
-/** Always rendered: a screen reader announces only changes inside a live region that already exists. */
-export const DoneRegion = ({ text }: { readonly text: string | undefined }) => (
-  <div role="status" className="empty:hidden">
-    {text && (
-      <Alert variant="success" role="presentation">
-        <CircleCheck />
-        {text}
-      </Alert>
-    )}
-  </div>
+export const DoneNotices = ({ text }: { readonly text: string | undefined }) => (
+  <NoticeArea>{text && <Notice tone="success">{text}</Notice>}</NoticeArea>
 );
 
 /** Says why the ledger keeps loading: on a new or restored till, or on one that is older than the records. */

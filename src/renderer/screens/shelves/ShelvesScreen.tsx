@@ -34,11 +34,11 @@ export function ShelvesScreen() {
   return (
     <Screen>
       <ScreenHeader title={t.shelvesTitle} />
+      <Notices acts={acts} />
       <ScreenBody className="flex flex-col gap-field *:shrink-0" onKeyDown={scan.onKeyDown}>
         <FilterBar appliedCount={model.appliedCount} onClear={() => model.clearAll()} chips={<Chips model={model} />}>
           <FilterSearch {...scan.boxProps} placeholder={t.shelvesSearchPlaceholder} hint={t.shelvesSearchHint} />
         </FilterBar>
-        <Notices acts={acts} />
         <div aria-live="polite" className="empty:hidden">
           <TicketNotice model={model} />
         </div>

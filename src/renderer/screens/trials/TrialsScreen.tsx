@@ -3,7 +3,7 @@ import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterToggle } from "#ui/components/FilterChips.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { FilterSelect } from "#ui/components/FilterSelect.tsx";
-import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { NoticeArea, Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import { ChangeTrialDateDialog } from "#ui/features/trials/ChangeTrialDateDialog.tsx";
@@ -37,6 +37,9 @@ export function TrialsScreen() {
           ]}
         />
       </ScreenHeader>
+      <NoticeArea>
+        <OldTickets />
+      </NoticeArea>
       <ScreenBody className="flex flex-col gap-near *:shrink-0" onKeyDown={onKeyDown}>
         <FilterBar
           appliedCount={model.appliedCount}
@@ -54,7 +57,6 @@ export function TrialsScreen() {
             />
           )}
         </FilterBar>
-        <OldTickets />
         <div ref={results} aria-busy={!list}>
           <TrialResults model={model} />
         </div>

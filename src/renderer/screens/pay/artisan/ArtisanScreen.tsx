@@ -1,4 +1,5 @@
 import ArrowRight from "lucide-react/icons/arrow-right";
+import { useState } from "react";
 import { usesHandRateCard } from "#shared/business/pay/artisan-pay.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
@@ -18,7 +19,7 @@ import { WageSection } from "#ui/screens/pay/artisan/WageSection.tsx";
 import { WorkHistory } from "#ui/screens/pay/artisan/WorkHistory.tsx";
 import { LedgerProgress } from "#ui/screens/pay/LedgerProgress.tsx";
 import { PayoutTable } from "#ui/screens/pay/PayoutTable.tsx";
-import { Amount, Block, Count, DoneRegion, LoadingScreen, StillReceiving } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Block, Count, DoneNotices, LoadingScreen, StillReceiving } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { roleLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -33,7 +34,8 @@ export function ArtisanScreen({ designerId }: { readonly designerId: string }) {
 function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; readonly designerId: string }) {
   const t = useStrings();
   const record = useArtisanRecord(desk, designerId);
-  const writes = useArtisanWrites(desk.context);
+  const [done, setDone] = useState<string>();
+  const writes = useArtisanWrites(desk.context, setDone);
   const { artisan, holding, salaryTerms, payouts } = record;
 
   return (
@@ -41,6 +43,7 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
       <ScreenHeader title={artisan ? <bdi>{artisan.name}</bdi> : t.designArtisanTitle}>
         {artisan && <PayTerms artisan={artisan} />}
       </ScreenHeader>
+      <DoneNotices text={done} />
       <ScreenBody>
         <div className="mx-auto flex max-w-6xl flex-col gap-group">
           <BackLink to={ROUTES.design.path} className="-ms-field -mt-near self-start">
@@ -64,7 +67,6 @@ function ArtisanRecordView({ desk, designerId }: { readonly desk: PayDesk; reado
                   </>
                 }
               >
-                <DoneRegion text={writes.voidDone} />
                 {payouts.length === 0 ? (
                   <EmptyNotice title={t.designArtisanPayoutsNone} />
                 ) : (

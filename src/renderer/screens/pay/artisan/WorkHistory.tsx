@@ -13,7 +13,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SpellTable } from "#ui/screens/pay/artisan/SpellTable.tsx";
 import type { ArtisanRecord } from "#ui/screens/pay/artisan/useArtisanRecord.ts";
 import type { ArtisanWrites } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
-import { Amount, Count, DoneRegion, Tiles } from "#ui/screens/pay/pieces.tsx";
+import { Amount, Count, Tiles } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { designerOutcomeLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -92,7 +92,6 @@ function SpellList({ desk, record, writes }: WorkHistoryProps) {
   }
   return (
     <>
-      <DoneRegion text={writes.correctDone} />
       {/* An open dialog shows its own failure. The button that failed may be far down the table. */}
       <div className="sticky -top-group z-20 has-[>:empty]:hidden">
         <ErrorRegion error={writes.dialog ? undefined : writes.dialogProps.error} />

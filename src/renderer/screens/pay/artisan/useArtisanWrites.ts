@@ -28,43 +28,36 @@ type OpenDialog =
   | { readonly kind: "withdraw"; readonly correction: DesignerPayCorrection }
   | { readonly kind: "void"; readonly payout: DesignerPayment };
 
-/** Each message is shown beside the table that it is about. */
-interface Done {
-  readonly correctDone?: string;
-  readonly voidDone?: string;
-}
-
 export type ArtisanWrites = ReturnType<typeof useArtisanWrites>;
 
-export function useArtisanWrites(context: Acting) {
+/** `onDone` gets what to say about the last write, and nothing once the next one begins. */
+export function useArtisanWrites(context: Acting, onDone: (message?: string) => void) {
   const t = useStrings();
   const { database } = useBoot();
   const { isBusy, error, run, forgetError } = useWrite("artisan");
   const [dialog, setDialog] = useState<OpenDialog>();
-  const [done, setDone] = useState<Done>();
 
   function show(next: OpenDialog | undefined) {
     forgetError();
     setDialog(next);
   }
 
-  const write = (failureLog: string, message: Done, work: () => Promise<unknown>) =>
+  const write = (failureLog: string, message: string, work: () => Promise<unknown>) =>
     run(failureLog, async () => {
-      setDone(undefined);
+      onDone();
       await work();
-      setDone(message);
+      onDone(message);
     });
 
   return {
-    ...done,
     dialog,
     dialogProps: { saving: isBusy, error, onClose: () => show(undefined) },
     open(next: OpenDialog) {
-      setDone(undefined);
+      onDone();
       show(next);
     },
     confirmCorrection: (input: PayCorrectionInput) =>
-      write("could not record the pay correction", { correctDone: t.designCorrectDone }, () =>
+      write("could not record the pay correction", t.designCorrectDone, () =>
         recordPayCorrection(database, input, context),
       ),
     confirmKeep(spell: DesignerAssignment, redo: DesignerAssignment) {
@@ -76,19 +69,17 @@ export function useArtisanWrites(context: Acting) {
         reason: decisionReason(spell, redo, t),
         redoAssignmentId: redo.id,
       };
-      const correctDone = fill(t.faultKeptDone, { name: spell.designerName });
-      return write("could not keep the pay on a redone step", { correctDone }, () =>
+      const message = fill(t.faultKeptDone, { name: spell.designerName });
+      return write("could not keep the pay on a redone step", message, () =>
         recordPayCorrection(database, input, context),
       );
     },
     confirmWithdraw: ({ id }: DesignerPayCorrection, reason: string) =>
-      write("could not withdraw the pay correction", { correctDone: t.designCorrectionWithdrawDone }, () =>
+      write("could not withdraw the pay correction", t.designCorrectionWithdrawDone, () =>
         cancelPayCorrection(database, id, reason, context),
       ),
     confirmVoid: ({ id }: DesignerPayment, reason: string) =>
-      write("could not void the payout", { voidDone: t.payoutVoidDone }, () =>
-        voidPayout(database, id, reason, context),
-      ),
+      write("could not void the payout", t.payoutVoidDone, () => voidPayout(database, id, reason, context)),
   };
 }
 

@@ -12,18 +12,23 @@ import {
   type CorrectionTarget,
   useArtisanWrites,
 } from "#ui/screens/pay/artisan/useArtisanWrites.ts";
-import { Amount, DoneRegion, garmentNumberOf, Problem } from "#ui/screens/pay/pieces.tsx";
+import { Amount, garmentNumberOf, Problem } from "#ui/screens/pay/pieces.tsx";
 import type { PayDesk } from "#ui/screens/pay/usePayDesk.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 
+interface EarnedTwiceProps {
+  readonly desk: PayDesk;
+  readonly onDone: (message?: string) => void;
+}
+
 /** Work that is in the balances twice, shown before anybody is paid. */
-export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
+export function EarnedTwice({ desk, onDone }: EarnedTwiceProps) {
   const t = useStrings();
   const { brandId, storeId, currencyCode } = desk.context;
-  const writes = useArtisanWrites(desk.context);
+  const writes = useArtisanWrites(desk.context, onDone);
   const found = useStream(earnedTwice$, { brandId, storeId });
   const garmentIds = found?.cases.flatMap(([spell]) => spell?.orderDetailId ?? []) ?? [];
   const subjects = useStream(spellSubjects$, garmentIds.length > 0 && { brandId, storeId, garmentIds });
@@ -54,7 +59,6 @@ export function EarnedTwice({ desk }: { readonly desk: PayDesk }) {
         </Alert>
       )}
       {error && !writes.dialog && <Problem text={error} />}
-      <DoneRegion text={writes.correctDone} />
       <ArtisanDialogs writes={writes} correctionsOf={found.correctionsOf} currencyCode={currencyCode} />
     </>
   );

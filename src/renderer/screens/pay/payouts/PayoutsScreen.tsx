@@ -15,7 +15,7 @@ import { EarnedTwice } from "#ui/screens/pay/payouts/EarnedTwice.tsx";
 import { LedgerFigures } from "#ui/screens/pay/payouts/LedgerFigures.tsx";
 import { PayDialog } from "#ui/screens/pay/payouts/PayDialog.tsx";
 import { PayoutHistory } from "#ui/screens/pay/payouts/PayoutHistory.tsx";
-import { DoneRegion, LoadingScreen } from "#ui/screens/pay/pieces.tsx";
+import { DoneNotices, LoadingScreen } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk, usePayoutLedger } from "#ui/screens/pay/usePayDesk.ts";
 import { VoidPayoutDialog } from "#ui/screens/pay/VoidPayoutDialog.tsx";
 import { useSession } from "#ui/session/session-value.ts";
@@ -46,12 +46,12 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
   return (
     <Screen>
       <ScreenHeader title={t.payoutsTitle} />
+      <DoneNotices text={done} />
       <ScreenBody>
         <div className="mx-auto flex max-w-6xl flex-col gap-field">
           <LedgerFigures ledger={ledger} />
           {ledger === undefined && <LedgerProgress desk={desk} />}
-          {ledger && <EarnedTwice desk={desk} />}
-          <DoneRegion text={done} />
+          {ledger && <EarnedTwice desk={desk} onDone={setDone} />}
           <Tables desk={desk} ledger={ledger} onOpen={open} />
         </div>
       </ScreenBody>
