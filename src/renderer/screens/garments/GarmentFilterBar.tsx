@@ -62,6 +62,8 @@ function Chips({ model }: Props) {
   const t = useStrings();
   const { brand, choice, filter, quarantine, returned, backlog } = model;
   const showsReturned = isShowingReturned(choice);
+  // One read counts them all. Chips that were here before it would be pushed aside by those with a count.
+  const isCounted = quarantine !== undefined && returned !== undefined;
   return (
     <>
       <ChipGroup
@@ -79,37 +81,41 @@ function Chips({ model }: Props) {
           onPressedChange={() => filter(DEFAULT_FILTERS)}
         />
       )}
-      {quarantine && (quarantine.ids.length > 0 || choice.stuckOnly) && (
-        <FilterToggle
-          group={t.garmentsFilterStuck}
-          label={<Counted count={quarantine.ids.length} what={t.garmentsStuck} />}
-          pressed={choice.stuckOnly}
-          onPressedChange={(isOn) => filter(stuckToggle(isOn, choice))}
-        />
+      {isCounted && (
+        <>
+          {(quarantine.ids.length > 0 || choice.stuckOnly) && (
+            <FilterToggle
+              group={t.garmentsFilterStuck}
+              label={<Counted count={quarantine.ids.length} what={t.garmentsStuck} />}
+              pressed={choice.stuckOnly}
+              onPressedChange={(isOn) => filter(stuckToggle(isOn, choice))}
+            />
+          )}
+          {(returned > 0 || showsReturned) && (
+            <FilterToggle
+              label={<Counted count={returned} what={t.garmentBackFromArtisan} />}
+              pressed={showsReturned}
+              onPressedChange={(isOn) => filter(returnedToggle(isOn))}
+            />
+          )}
+          {backlog !== undefined && backlog > 0 && (
+            <FilterToggle
+              group={t.garmentsColumnTaken}
+              label={<Counted count={backlog} what={t.garmentsBacklog} />}
+              pressed={false}
+              onPressedChange={() => filter(backlogChoice(choice))}
+            />
+          )}
+          <ChipGroup
+            label={t.ordersColumnWork}
+            all={STATUSES}
+            labelOf={garmentStatusLabel}
+            value={choice.statuses}
+            onChange={(statuses) => filter({ statuses })}
+          />
+          <LineAndTierChips brand={brand} chosen={choice} onChange={filter} />
+        </>
       )}
-      {returned !== undefined && (returned > 0 || showsReturned) && (
-        <FilterToggle
-          label={<Counted count={returned} what={t.garmentBackFromArtisan} />}
-          pressed={showsReturned}
-          onPressedChange={(isOn) => filter(returnedToggle(isOn))}
-        />
-      )}
-      {backlog !== undefined && backlog > 0 && (
-        <FilterToggle
-          group={t.garmentsColumnTaken}
-          label={<Counted count={backlog} what={t.garmentsBacklog} />}
-          pressed={false}
-          onPressedChange={() => filter(backlogChoice(choice))}
-        />
-      )}
-      <ChipGroup
-        label={t.ordersColumnWork}
-        all={STATUSES}
-        labelOf={garmentStatusLabel}
-        value={choice.statuses}
-        onChange={(statuses) => filter({ statuses })}
-      />
-      <LineAndTierChips brand={brand} chosen={choice} onChange={filter} />
     </>
   );
 }
