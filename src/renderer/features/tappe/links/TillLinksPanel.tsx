@@ -24,9 +24,9 @@ export function TillLinksPanel(props: TillLinksPanelProps) {
   return (
     <section
       aria-label={t.tdLinksTitle}
-      className="flex w-88 shrink-0 flex-col gap-near rounded-card border bg-card pt-field text-sm"
+      className="w-88 shrink-0 scroll-pt-16 overflow-y-auto rounded-card border bg-card text-sm"
     >
-      <div className="grid grid-cols-1 gap-tight px-field">
+      <div className="grid grid-cols-1 gap-tight px-field pt-field">
         <h3 className="flex items-center gap-near font-title">
           <Link2 aria-hidden className="size-4" />
           {t.tdLinksTitle}
@@ -34,7 +34,7 @@ export function TillLinksPanel(props: TillLinksPanelProps) {
         <Caption>{t.tdLinksHelp}</Caption>
         <SetChoiceRow {...props} />
       </div>
-      <div className="flex flex-wrap items-center gap-near px-field">
+      <div className="sticky top-0 z-10 flex flex-wrap items-center gap-near border-b bg-card px-field py-near">
         <Segmented
           label={t.tdLinksTitle}
           value={tab}
@@ -51,7 +51,7 @@ export function TillLinksPanel(props: TillLinksPanelProps) {
           </span>
         )}
       </div>
-      <div className="relative grid min-h-0 flex-1 grid-cols-1 content-start gap-near overflow-y-auto border-t p-field">
+      <div className="relative grid grid-cols-1 gap-near p-field">
         {tab === "strips" && <StripsTab {...props} />}
         {tab === "sizes" && <SizesTab {...props} />}
         {/* It keeps a half-typed code while another tab is looked at. */}
