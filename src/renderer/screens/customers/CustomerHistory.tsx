@@ -144,10 +144,11 @@ const Ticket = ({ order, garment }: { readonly order: Order; readonly garment?: 
 const inShopColumns = (t: Strings, brand: Brand): ColumnsOf<CustomerRecord["inShop"]> => [
   {
     heading: t.garmentsColumnTicket,
+    className: "w-1/2",
     cell: ({ order, garment }) => (
       <>
         <Ticket order={order} garment={garment} />
-        <div className="max-w-48 text-xs text-muted-foreground">
+        <div className="w-0 min-w-full text-xs text-muted-foreground">
           <GarmentText garment={garment} />
         </div>
       </>
