@@ -115,13 +115,12 @@ const Row = memo(function Row({ row, brand, today, mayMove, mayRecord, setDialog
           {isRush(row) && <RushBadge />}
         </div>
       </TableCell>
-      <TableCell className="w-1/2 max-w-0 *:truncate">
-        <p>
-          <bdi>{order.customerName}</bdi>
-        </p>
-        <p className="text-xs text-muted-foreground">
-          <Latin>{order.customerPhone}</Latin>
-        </p>
+      <TableCell className="w-1/2 max-w-0">
+        <div className="flex gap-x-tight @max-6xl:flex-col">
+          <bdi className="truncate">{order.customerName}</bdi>
+          <span className="@max-6xl:hidden">·</span>
+          <Latin className="shrink-0 self-start text-muted-foreground @max-6xl:text-xs">{order.customerPhone}</Latin>
+        </div>
       </TableCell>
       <TableCell className="whitespace-nowrap">
         {garment.trialDate && fillNodes(t.trialOnDate, { date: <Latin>{dayText(garment.trialDate, brand)}</Latin> })}
