@@ -1,5 +1,5 @@
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { fill } from "#ui/strings/fill.ts";
+import { Latin } from "#ui/components/Latin.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** "Added: 3", or with a total "Shown: 3 of 40". */
@@ -15,10 +15,13 @@ export function Count({
   const t = useStrings();
   return (
     <span>
-      {label}:{" "}
-      {total === undefined
-        ? formatNumber(value)
-        : fill(t.countOf, { n: formatNumber(value), total: formatNumber(total) })}
+      {label}: <Latin>{formatNumber(value)}</Latin>
+      {total !== undefined && (
+        <>
+          {` ${t.tdTotalCount} `}
+          <Latin>{formatNumber(total)}</Latin>
+        </>
+      )}
     </span>
   );
 }
