@@ -52,9 +52,7 @@ function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly 
         <GarmentCountText count={entries.length} />
       )}
       {" — "}
-      <Latin className="font-mono text-lg font-title">
-        {[...new Set(entries.map(({ binLabel }) => binLabel))].join(" · ")}
-      </Latin>
+      <Latin className="font-mono text-lg font-title">{entries.map(({ binLabel }) => binLabel).join(" · ")}</Latin>
     </DoneNotice>
   );
 }

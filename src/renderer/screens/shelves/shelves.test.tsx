@@ -95,9 +95,8 @@ test("a garment whose repair was taken back says what is still wrong with it", a
   );
 });
 
-test("a bin that took two garments is named once, and an undo that comes too late says for which", async () => {
+test("an undo that comes too late says for which garment", async () => {
   const { database } = await show(TWO_BY_TWO);
-  await database.shelves.modify("B1", (bin) => ({ ...bin, capacity: 8 }));
   const sewn = { orderId: "A1", status: "returned_from_designer", designerRole: "hand_designer" } as const;
   for (const detailNumber of [2, 3]) {
     const { garment } = workFor(`sewn${detailNumber}`, "womens", { ...sewn, detailNumber });
@@ -106,9 +105,7 @@ test("a bin that took two garments is named once, and an undo that comes too lat
   await pressButton(t.shelvesShelveAll);
   await untilShown(t.shelvesPlanLegend);
   await pressButton(t.shelvesShelve);
-  const notice = await vi.waitUntil(() => buttonNamed(t.shelvesUndo)?.closest("[data-slot=alert]"));
-  expect(notice.textContent.match(/[ABC][12]/g)).toHaveLength(1);
-
+  await vi.waitUntil(() => buttonNamed(t.shelvesUndo));
   await database.order_details.modify("sewn3", (garment) => ({ ...garment, status: "delivered", shelfId: undefined }));
   await pressButton(t.shelvesUndo);
   await vi.waitFor(() => expect(toast.getToasts()).toMatchObject([{ title: expect.stringMatching(/-3\P{L}*$/u) }]));
