@@ -25,7 +25,7 @@ export const orderChanges = dictionary({
     orderContestedAdvice:
       "Two tills changed this while apart, and the changes clash: one may have been dropped or come too late. Open the order and check it.",
     orderLeftoverGarment:
-      "This order was cancelled at one till while a garment was added at another. Open it and cancel the garment, or it will be made and cannot be paid for:",
+      "Cancelled at one till while a garment was added at another. Open the order and cancel the garment, or it will be made and cannot be paid for:",
     garmentNumberTaken: "Refused: number taken",
     garmentNumberTakenAdvice:
       "Another till added a garment under this number. Open the order, cancel the garment marked as refused and add it again.",
@@ -76,7 +76,7 @@ export const orderChanges = dictionary({
     orderContestedAdvice:
       "دو صندوق بی‌خبر از هم این را تغییر داده‌اند و تغییرها با هم نمی‌خوانند: شاید یکی کنار رفته یا دیر رسیده باشد. سفارش را باز و بررسی کنید.",
     orderLeftoverGarment:
-      "این سفارش در یک صندوق لغو شده و هم‌زمان در صندوقی دیگر لباسی به آن افزوده شده است. آن را باز و لباس را لغو کنید، وگرنه دوخته می‌شود و بهایش را نمی‌توان گرفت:",
+      "در یک صندوق لغو شده و هم‌زمان در صندوقی دیگر لباسی به آن افزوده شده است. سفارش را باز و لباس را لغو کنید، وگرنه دوخته می‌شود و بهایش را نمی‌توان گرفت:",
     garmentNumberTaken: "ردشده: شمارهٔ تکراری",
     garmentNumberTakenAdvice:
       "صندوق دیگری لباسی با همین شماره افزوده است. سفارش را باز کنید، لباسِ «ردشده» را لغو کنید و دوباره بیفزایید.",
@@ -125,7 +125,7 @@ export const orderChanges = dictionary({
     orderContestedAdvice:
       "دو ٹرمینلز نے ایک دوسرے سے بے خبر اسے بدلا اور تبدیلیاں ٹکراتی ہیں: ممکن ہے ایک رہ گئی ہو یا دیر سے پہنچی ہو۔ آرڈر کھول کر جانچ لیں۔",
     orderLeftoverGarment:
-      "یہ آرڈر ایک ٹرمینل پر منسوخ ہوا جبکہ دوسرے پر اس میں لباس شامل کیا گیا۔ اسے کھول کر لباس منسوخ کریں، ورنہ وہ بن جائے گا اور اس کی رقم نہیں لی جا سکے گی:",
+      "ایک ٹرمینل پر منسوخ ہوا جبکہ دوسرے پر اس میں لباس شامل کیا گیا۔ آرڈر کھول کر لباس منسوخ کریں، ورنہ وہ بن جائے گا اور اس کی رقم نہیں لی جا سکے گی:",
     garmentNumberTaken: "مسترد: نمبر پہلے سے موجود",
     garmentNumberTakenAdvice:
       "دوسرے ٹرمینل نے اسی نمبر سے لباس شامل کیا ہے۔ آرڈر کھولیں، ”مسترد“ لباس منسوخ کریں اور دوبارہ شامل کریں۔",

@@ -137,7 +137,7 @@ export const tags = dictionary({
     tagsZeroPrice: "ٹیگ پر قیمت صفر چھپے گی۔",
     tagsCountFor: "{name} کے ٹیگ",
     tagsRemoveRow: "{name} ہٹائیں",
-    tagsPrintingOff: "اس ٹرمینل پر چھپائی بند ہے۔",
+    tagsPrintingOff: "اس ٹرمینل پر پرنٹنگ بند ہے۔",
     tagsOverLimit: "{n} ٹیگ زیادہ ہیں؛ ایک بار میں زیادہ سے زیادہ {max} چھپتے ہیں۔",
     tagsSent: "پرنٹر کو بھیجے گئے ٹیگ: {n}",
     tagsPrintButton: "{n} ٹیگ چھاپیں",
