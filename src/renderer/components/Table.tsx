@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from "react";
+import type { ComponentProps } from "react";
 import { cn } from "#ui/components/cn.ts";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 
@@ -59,13 +59,8 @@ export function TableRow({ className, ...props }: ComponentProps<"tr">) {
   );
 }
 
-interface TableHeadProps extends ComponentProps<"th"> {
-  /** The widest content of the column. It keeps the column in its place where rows arrive in steps. */
-  readonly widest?: ReactNode;
-}
-
 /** Give numeric columns `text-right` in every language, so that their digits line up. */
-export function TableHead({ className, widest, children, ...props }: TableHeadProps) {
+export function TableHead({ className, ...props }: ComponentProps<"th">) {
   return (
     <th
       data-slot="table-head"
@@ -74,20 +69,9 @@ export function TableHead({ className, widest, children, ...props }: TableHeadPr
         className,
       )}
       {...props}
-    >
-      {children}
-      {widest && (
-        <div aria-hidden className="invisible h-0 text-sm font-title">
-          {widest}
-        </div>
-      )}
-    </th>
+    />
   );
 }
-
-/** The longest text, which is also the widest or nearly so: digits are equal in width. */
-export const longestOf = (texts: readonly string[]): string =>
-  texts.reduce((longest, text) => (text.length > longest.length ? text : longest), "");
 
 /**
  * The last row removes the line through `--row-line`. With a selector like `tr:last-child td`, the browser would restyle

@@ -12,7 +12,7 @@ import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { longestOf, PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
 import type { GarmentListRow } from "#ui/db/workshop/garment-list.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
@@ -129,6 +129,9 @@ function textsOf(
     `${size ?? ""}${longestOf(Object.values(others).map((label) => label ?? ""))}`,
   ];
 }
+
+const longestOf = (texts: readonly string[]): string =>
+  texts.reduce((longest, text) => (text.length > longest.length ? text : longest), "");
 
 /** Absent where the row has no such button. */
 function buttonLabels(row: GarmentListRow, brand: Brand, mayAssign: boolean, t: Strings) {

@@ -5,13 +5,12 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
-import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Figure, Figures } from "#ui/components/FilterBar.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { type AmountSign, MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
-import { longestOf, PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { OrderList, OrderListRow } from "#ui/db/orders/order-list.ts";
 import {
   NoOrders,
@@ -21,12 +20,14 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
+import { LinkedRow, ROW_LINK } from "#ui/features/workshop/lane-pieces.tsx";
 import { useOrdersListSummaryGroups } from "#ui/hooks/order-form.ts";
-import { useRowsInSteps } from "#ui/hooks/useRowsInSteps.ts";
+import { useRowsInSteps, widestRows } from "#ui/hooks/useRowsInSteps.ts";
 import type { OrdersModel } from "#ui/screens/orders/useOrdersScreen.ts";
 import { WorkBreakdown, type WorkBreakdownProps } from "#ui/screens/orders/WorkBreakdown.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { orderStatusLabel, paymentStatusLabel } from "#ui/strings/statuses.ts";
+import type { Strings } from "#ui/strings/string-table.ts";
 import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 
@@ -69,7 +70,6 @@ interface ListedProps extends DateContext, Pick<WorkBreakdownProps, "summaryGrou
 const Listed = memo(function Listed({ list, summaryGroups, brand, zone }: ListedProps) {
   const t = useStrings();
   const { rows, summary, capped } = list;
-  const widest = (textOf: (row: OrderListRow) => string) => longestOf(rows.map(textOf));
   return (
     <>
       <div className="flex flex-wrap items-center justify-between gap-x-group">
@@ -91,40 +91,13 @@ const Listed = memo(function Listed({ list, summaryGroups, brand, zone }: Listed
             <TableRow>
               <TableHead>{t.ordersColumnTicket}</TableHead>
               <TableHead>{t.ordersColumnCustomer}</TableHead>
-              <TableHead
-                widest={
-                  <span className="text-xs font-text">
-                    {widest(({ totals: { computedCancelledDetailCount: n } }) =>
-                      n > 0 ? `${n} ${t.ordersGarmentsCancelled}` : "",
-                    )}
-                  </span>
-                }
-              >
-                {t.ordersColumnGarments}
-              </TableHead>
-              <TableHead widest={<Badge>{widest(({ status }) => orderStatusLabel(status, t))}</Badge>}>
-                {t.ordersColumnWork}
-              </TableHead>
-              <TableHead
-                widest={<Badge>{widest(({ totals }) => paymentStatusLabel(totals.computedPaymentStatus, t))}</Badge>}
-              >
-                {t.ordersColumnPayment}
-              </TableHead>
-              <TableHead className={NOT_NARROW} widest={widest(({ totals }) => amountText(totals.computedGrossTotal))}>
-                {t.ordersColumnSubtotal}
-              </TableHead>
-              <TableHead
-                className={WIDE_ONLY}
-                widest={widest(({ totals }) => amountText(totals.computedDiscountTotal))}
-              >
-                {t.ordersColumnDiscount}
-              </TableHead>
-              <TableHead className={NOT_NARROW} widest={widest(({ totals }) => amountText(totals.computedAmountPaid))}>
-                {t.ordersColumnPaid}
-              </TableHead>
-              <TableHead className="text-right" widest={widest(({ totals }) => amountText(totals.computedBalanceDue))}>
-                {t.ordersColumnBalance}
-              </TableHead>
+              <TableHead>{t.ordersColumnGarments}</TableHead>
+              <TableHead>{t.ordersColumnWork}</TableHead>
+              <TableHead>{t.ordersColumnPayment}</TableHead>
+              <TableHead className={NOT_NARROW}>{t.ordersColumnSubtotal}</TableHead>
+              <TableHead className={WIDE_ONLY}>{t.ordersColumnDiscount}</TableHead>
+              <TableHead className={NOT_NARROW}>{t.ordersColumnPaid}</TableHead>
+              <TableHead className="text-right">{t.ordersColumnBalance}</TableHead>
               <TableHead>{t.ordersColumnTaken}</TableHead>
             </TableRow>
           </TableHeader>
@@ -144,14 +117,34 @@ const ROWS_PER_FRAME = 8;
 const idOf = ({ id }: OrderListRow) => id;
 
 function OrderRows({ rows, ...dating }: DateContext & Pick<OrderList, "rows">) {
-  return useRowsInSteps(rows, idOf, ROWS_PER_FRAME).map((row) => <OrderRow key={row.id} row={row} {...dating} />);
+  const t = useStrings();
+  const shown = new Set(useRowsInSteps(rows, idOf, ROWS_PER_FRAME));
+  const widest = widestRows(rows, (row) => textsOf(row, t));
+  return rows.map(
+    (row) =>
+      (shown.has(row) || widest.has(row)) && <OrderRow key={row.id} row={row} isAhead={!shown.has(row)} {...dating} />,
+  );
+}
+
+function textsOf({ status, totals }: OrderListRow, t: Strings): readonly string[] {
+  const { computedCancelledDetailCount: cancelled, computedOverpaidAmount: overpaid } = totals;
+  return [
+    cancelled > 0 ? `${cancelled}` : "",
+    orderStatusLabel(status, t),
+    overpaid.amount > 0 ? t.orderOverpaid : paymentStatusLabel(totals.computedPaymentStatus, t),
+    amountText(totals.computedGrossTotal),
+    amountText(totals.computedDiscountTotal),
+    amountText(totals.computedAmountPaid),
+    overpaid.amount > 0 ? `−${amountText(overpaid)}` : amountText(totals.computedBalanceDue),
+  ];
 }
 
 const OrderRow = memo(function OrderRow({
   row: { order, status, totals },
+  isAhead,
   brand,
   zone,
-}: DateContext & { readonly row: OrderListRow }) {
+}: DateContext & { readonly row: OrderListRow; readonly isAhead: boolean }) {
   const t = useStrings();
   const {
     computedDetailCount: active,
@@ -160,9 +153,9 @@ const OrderRow = memo(function OrderRow({
     computedOverpaidAmount: overpaid,
   } = totals;
   return (
-    <TableRow className={cn("relative focus-within:bg-selected", status === "cancelled" && "text-muted-foreground")}>
+    <LinkedRow isAhead={isAhead} className={cn(status === "cancelled" && "text-muted-foreground")}>
       <TableCell>
-        <Link to={ticketHref(order.id)} className="scroll-my-12 font-title after:absolute after:inset-0">
+        <Link to={ticketHref(order.id)} className={ROW_LINK}>
           <OrderNumber order={order} />
         </Link>
       </TableCell>
@@ -204,7 +197,7 @@ const OrderRow = memo(function OrderRow({
       <TableCell className="whitespace-nowrap">
         <Latin>{dayIn(brand, zone, order.createdAt)}</Latin>
       </TableCell>
-    </TableRow>
+    </LinkedRow>
   );
 });
 
