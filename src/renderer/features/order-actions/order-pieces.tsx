@@ -104,7 +104,13 @@ export function GarmentValue({ garment }: { readonly garment: OrderDetail }) {
   if (!isCancelled && isAllReturned(garment))
     return <span className="whitespace-nowrap text-muted-foreground">{t.retTicketAllReturned}</span>;
   return (
-    <span className={cn("inline-flex items-baseline gap-near", isCancelled && "text-muted-foreground line-through")}>
+    <span
+      // The amount is on the right in every language, in line with those above and below.
+      className={cn(
+        "inline-flex items-baseline gap-near rtl:flex-row-reverse",
+        isCancelled && "text-muted-foreground line-through",
+      )}
+    >
       <PiecePrice unitAmount={unitAmount} quantity={quantity} />
       <MoneyText money={listPricesOf(garment).own} />
     </span>

@@ -202,7 +202,7 @@ function Description({ garment, brand, workNotes = [] }: Pick<GarmentRowProps, "
       {notes && <TypedText text={notes} className="text-muted-foreground" />}
       {garment.status === "cancelled" && cancellationReason && (
         <p className="text-destructive wrap-anywhere">
-          {t.orderCancelReason} <bdi className="font-title">{cancellationReason}</bdi>
+          {t.orderCancelReason}: <bdi className="font-title">{cancellationReason}</bdi>
         </p>
       )}
     </>
