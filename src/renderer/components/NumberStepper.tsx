@@ -25,8 +25,6 @@ interface NumberStepperProps {
   readonly label: string;
   /** How many decimals a quantity may have. */
   readonly precision?: number | undefined;
-  /** What a press adds. Defaults to the smallest quantity of the precision. */
-  readonly stepSize?: number;
 }
 
 /** A quantity between a minus and a plus button. Minus is on the left in every language, as on a number line. */
@@ -39,7 +37,6 @@ export function NumberStepper({
   disabled = false,
   label,
   precision = 0,
-  stepSize = smallestQuantityStep(precision),
 }: NumberStepperProps) {
   const t = useStrings();
   const country = useCountry();
@@ -67,7 +64,7 @@ export function NumberStepper({
   const clamp = (quantity: number) => Math.min(max, Math.max(min, quantizeQuantity(quantity, precision)));
 
   function step(direction: 1 | -1): boolean {
-    const next = clamp(latest.current + direction * stepSize);
+    const next = clamp(latest.current + direction * smallestQuantityStep(precision));
     if (direction * (next - latest.current) <= 0) return false;
     latest.current = next;
     box.forgetDraft();

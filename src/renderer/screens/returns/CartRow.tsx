@@ -11,7 +11,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import { reasonChange, type ReturnPick, returnStepOf } from "#ui/screens/returns/cart.ts";
+import { reasonChange, type ReturnPick } from "#ui/screens/returns/cart.ts";
 import { DispositionChoice, ReasonChoice } from "#ui/screens/returns/choices.tsx";
 import { PriceDifference, WindowChip } from "#ui/screens/returns/pieces.tsx";
 import type { Cart } from "#ui/screens/returns/useReturnCart.ts";
@@ -83,7 +83,6 @@ export function CartRow(props: CartRowProps) {
             min={0}
             max={Math.max(0, line.keptQuantity)}
             precision={line.precision}
-            stepSize={returnStepOf(line)}
             disabled={cart.confirmation !== undefined}
             onChange={setQuantity}
           />

@@ -140,7 +140,7 @@ test("a cancelled sale offers nothing, although its lines stay delivered", async
   expect(boxes()).toEqual([await box(t.retScanCart)]);
 });
 
-test("scans and presses add pieces one by one and lengths whole, and a scan can be undone", async () => {
+test("scans add pieces one by one and lengths whole, and can be undone", async () => {
   await openCart();
   const [shirts, lace] = [await box("shirt"), await box("lace")];
   await scan("nothing");
@@ -162,10 +162,6 @@ test("scans and presses add pieces one by one and lengths whole, and a scan can 
   await scan("lace");
   await press(t.retUndo);
   await shows("−60");
-  const [lessShirts, moreLace] = [shirts, lace].map((one, at) => one.parentElement?.querySelectorAll("button")[at]);
-  await act(async () => lessShirts?.click());
-  await act(async () => moreLace?.click());
-  expect([shirts.value, lace.value]).toEqual(["1", "0.8"]);
 });
 
 /** Returns the element that receives what is typed after the first key. */

@@ -111,10 +111,6 @@ type ScanMeaning =
   | { readonly kind: "add"; readonly line: ReturnableLine; readonly before: number; readonly quantity: number }
   | { readonly kind: "swap"; readonly line: ReturnableLine; readonly source: SaleSource };
 
-/** What one scan or one press of "+" returns: a piece, or the whole length. */
-export const returnStepOf = ({ unit, precision, keptQuantity }: ReturnableLine): number =>
-  unit === "pcs" ? smallestQuantityStep(precision) : keptQuantity;
-
 /**
  * Scanning a piece of the sale returns it. Any other piece becomes the exchange, if exactly one line is waiting for
  * one.
@@ -128,7 +124,8 @@ export function scanMeaning(scanned: BarcodeVerdict, returnable: readonly Return
     const line = own.find((one) => picked(one) < one.keptQuantity);
     if (!line) return { kind: "all_back", line: own[0] };
     const before = picked(line);
-    return { kind: "add", line, before, quantity: Math.min(before + returnStepOf(line), line.keptQuantity) };
+    const oneMore = Math.min(before + smallestQuantityStep(line.precision), line.keptQuantity);
+    return { kind: "add", line, before, quantity: line.unit === "pcs" ? oneMore : line.keptQuantity };
   }
 
   const [line, ...more] = returnable.filter((one) => picked(one) > 0 && !picks[one.orderDetailId]?.swap);
