@@ -14,10 +14,11 @@ interface HoldButtonProps extends ComponentProps<typeof InputGroupButton> {
 
 export function HoldButton({ onStep, isAtLimit, disabled = false, className, ...props }: HoldButtonProps) {
   const hold = useRef({ delay: 0, repeat: 0, hasRepeated: false });
+  const step = () => !isAtLimit && onStep();
   // Each repeat calls the latest handler, because the form has rendered again since the press began.
-  const newestStep = useRef(onStep);
+  const newestStep = useRef(step);
   useLayoutEffect(() => {
-    newestStep.current = onStep;
+    newestStep.current = step;
   });
 
   const stop = useCallback(() => {
@@ -40,7 +41,7 @@ export function HoldButton({ onStep, isAtLimit, disabled = false, className, ...
   function press() {
     stop();
     // The release after a long press is a click too, but not another step.
-    if (!hold.current.hasRepeated) onStep();
+    if (!hold.current.hasRepeated) step();
     hold.current.hasRepeated = false;
   }
 

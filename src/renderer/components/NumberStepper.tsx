@@ -65,7 +65,7 @@ export function NumberStepper({
 
   function step(direction: 1 | -1): boolean {
     const next = clamp(latest.current + direction * smallestQuantityStep(precision));
-    if (direction * (next - latest.current) <= 0) return false;
+    if (next === latest.current) return false;
     latest.current = next;
     box.forgetDraft();
     onChange(next, undefined);
