@@ -137,3 +137,29 @@ test("in a small window a garment's price stands free of the note that something
   // Beside the note there is no room for a price in millions.
   expect(price?.y).toBeGreaterThanOrEqual((note?.y ?? Number.NaN) + (note?.height ?? 0));
 });
+
+test("in a small window neither the rows nor the buttons move when saved measurements are used", async () => {
+  const till = await startTill({ country: "PK" });
+  onTestFinished(() => till.stop());
+  const cashier = await Cashier.pairAndSignIn(till);
+  const { page, t } = cashier;
+  const { archive } = till.office;
+  await page.setViewportSize({ width: 1024, height: 720 });
+  const saved = archive.all("customer_profiles").find(({ businessLine }) => businessLine === "mens");
+  await cashier.openNewOrder();
+  await cashier.chooseLine("mens");
+  await cashier.findCustomer(archive.get("customers", saved?.customerId ?? "")?.phone ?? "");
+  await cashier.addGarment();
+  const places = () =>
+    Promise.all(
+      [page.getByRole("radio").first(), cashier.button(t.profileUse), cashier.button(t.orderDuplicateGarment)].map(
+        (control) => control.boundingBox(),
+      ),
+    );
+  const before = await places();
+  await cashier.use(cashier.button(t.profileUse));
+  await cashier.use(cashier.dialog.getByRole("button", { name: t.profileUse }));
+  await cashier.dialog.waitFor({ state: "detached" });
+  await cashier.button(t.profileUndo).waitFor();
+  expect(await places()).toEqual(before);
+});

@@ -104,7 +104,7 @@ function ProfileLine(form: GarmentFormProps) {
   return (
     <div className="flex basis-full flex-wrap items-center justify-end gap-near empty:hidden @max-xl:contents">
       {sourceProfileLabel && (
-        <p className="flex min-w-40 flex-1 items-center gap-near text-xs text-muted-foreground @max-xl:order-2 @max-xl:basis-full">
+        <p className="flex min-w-40 flex-1 items-center gap-near text-xs text-muted-foreground @max-2xl:order-2 @max-2xl:basis-full">
           <span className="truncate">
             {t.profileFrom} <bdi className="font-title text-foreground">{sourceProfileLabel}</bdi>
           </span>

@@ -73,7 +73,10 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
   }
 
   return (
-    <div className="relative grid min-h-0 flex-1 scroll-pt-screen scroll-pb-24 auto-rows-max grid-cols-1 gap-near overflow-y-auto bg-background p-field pb-24 [scrollbar-gutter:stable]">
+    <div
+      ref={stayUnderHeader}
+      className="relative grid min-h-0 flex-1 scroll-pt-screen scroll-pb-24 auto-rows-max grid-cols-1 gap-near overflow-y-auto bg-background p-field pb-24 [scrollbar-gutter:stable]"
+    >
       {onDismissProfileNotices && (
         <ProfileNoticeSummary
           notices={profileNotices}
@@ -111,6 +114,18 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
       {mode !== "values" && <NotesRow form={form} {...rows.stateOf(NOTES_GROUP_ID)} />}
     </div>
   );
+}
+
+/** The rows stay where they are on the screen when a line comes or goes in the header above them. */
+function stayUnderHeader(rows: HTMLElement | null): (() => void) | undefined {
+  if (!rows) return undefined;
+  let top = rows.offsetTop;
+  const sizes = new ResizeObserver(() => {
+    rows.scrollTop += rows.offsetTop - top;
+    top = rows.offsetTop;
+  });
+  sizes.observe(rows);
+  return () => sizes.disconnect();
 }
 
 function useFieldContext(form: GarmentFormProps, onEntry: (entry: GarmentEntry) => void): FieldContext {
