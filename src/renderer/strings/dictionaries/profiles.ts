@@ -43,7 +43,7 @@ const en = {
   profileNothingMeasured: "No measurement recorded yet.",
   profileNoValues: "No values are saved.",
   profileVoid: "Void these measurements",
-  profileVoidConfirm: "They are no longer current but stay in the history. Past orders do not change.",
+  profileVoidConfirm: "They will no longer be current, but stay in the history. Past orders do not change.",
   profileVoidReason: "Reason",
   profileVoidReasonRequired: "Enter a reason.",
   profileVoided: "Voided",
