@@ -2,7 +2,7 @@ import { dictionary } from "#ui/strings/dictionary.ts";
 
 export const amendOrder = dictionary({
   en: {
-    orderAmendTitle: "Change the order",
+    orderAmendTitle: "Amend the order",
     orderAmendPick: "Choose a garment from the list to change it.",
     orderBackToOrder: "Back to the order",
     orderBackToGarments: "Back to the garments",
