@@ -48,7 +48,7 @@ const ICONS = {
 // Sonner defines variables such as --success-border itself, so `styles/base.css` aliases ours under other names.
 const STYLE = {
   fontFamily: "var(--font-sans)",
-  "--width": "calc(var(--sidebar-width) - 1rem)",
+  "--width": "var(--toast-width)",
   "--border-radius": "var(--radius-card)",
   "--normal-bg": "var(--popover)",
   "--normal-text": "var(--popover-foreground)",
