@@ -27,7 +27,8 @@ interface RailProps {
 
 /**
  * The lines and the summary scroll, each in its own area; the total and the last step stay in sight. In a low window the
- * areas keep a usable height, and scroll together. Without lines the summary needs that room.
+ * areas keep a usable height, and scroll together. Without lines the summary needs that room, and the form of a new
+ * customer also that of the drawing.
  */
 export function Rail({ model }: RailProps) {
   const { draft } = model.order;
@@ -38,6 +39,7 @@ export function Rail({ model }: RailProps) {
       <div
         className={cn(
           "grid min-h-0 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",
+          "[&:has(form)_[data-slot=empty-header]]:hidden",
           isEmpty
             ? "grid-rows-[minmax(min-content,1fr)_minmax(7rem,auto)]"
             : "grid-rows-[minmax(9rem,1fr)_minmax(7rem,auto)]",
