@@ -131,7 +131,7 @@ function PickDetails(props: CartRowProps & { readonly pick: ReturnPick; readonly
           disabled={disabled}
           onChange={(disposition) => change({ disposition })}
         />
-        <div className={cn("flex min-h-segmented flex-1 flex-wrap items-center gap-near", swap && "basis-full")}>
+        <div className={cn("flex min-h-segmented flex-auto flex-wrap items-center gap-near", swap && "basis-full")}>
           {swap && (
             <Badge variant={swap.piece ? "info" : "warning"} className="max-w-full">
               <ArrowRight className="mirrored" />
