@@ -66,12 +66,17 @@ export function SidebarHeader({ className, ...props }: ComponentProps<"div">) {
   );
 }
 
+/** Without a scrollbar, it fades at its end: so one sees in a low window that it goes on. */
 export function SidebarContent({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
       data-slot="sidebar-content"
       data-sidebar="content"
-      className={cn("flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto [scrollbar-width:none]", className)}
+      className={cn(
+        "flex min-h-0 flex-1 scroll-pb-8 flex-col overflow-x-hidden overflow-y-auto pb-8 [scrollbar-width:none]",
+        "mask-linear-[to_top,transparent,black_2rem]",
+        className,
+      )}
       {...props}
     />
   );
