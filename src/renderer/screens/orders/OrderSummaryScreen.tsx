@@ -153,9 +153,8 @@ function Banners({ model: { view, banners, printer, haltedNoticeId } }: ModelPro
       {banners.paymentMissed && (
         <Notice tone="warning">{banners.paymentPartlyMissed ? t.paymentPartlyRecorded : t.paymentNotRecorded}</Notice>
       )}
-      {banners.collected && <Notice tone="success">{t.paymentRecorded}</Notice>}
-      {banners.done && <Notice tone="success">{banners.done}</Notice>}
       {banners.paymentDone && <Notice tone="success">{banners.paymentDone}</Notice>}
+      {banners.done && <Notice tone="success">{banners.done}</Notice>}
       {printer.halted && (
         <Notice tone="warning" id={haltedNoticeId}>
           {t.printingHaltedNotice}

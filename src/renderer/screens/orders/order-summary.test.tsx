@@ -113,6 +113,21 @@ test("an unrecorded payment is announced until the order is paid, wherever that 
   expect(pageText()).not.toContain(t.paymentNotRecorded);
 });
 
+test("once a voided payment is taken again, the page no longer says that it was voided", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />);
+  await database.payments.insert(receipt("p", 1000, { brandId, paidAt: minute(5) }));
+  await press(t.paymentVoidAction);
+  await vi.waitUntil(() => document.querySelector("textarea"));
+  write("Keyed by mistake");
+  await press(t.paymentVoidConfirm);
+  await vi.waitFor(() => expect(pageText()).toContain(t.paymentVoidDone));
+  await press(t.paymentTakeAction);
+  await vi.waitUntil(() => button(t.paymentRecord)?.disabled === false);
+  await press(t.paymentRecord);
+  await vi.waitFor(() => expect(pageText()).toContain(t.paymentRecorded));
+  expect(pageText()).not.toContain(t.paymentVoidDone);
+});
+
 test("a garment shows what its latest trial changed, also once it is handed over", async () => {
   const database = await show(<OrderSummaryScreen orderId="order" />);
   const by = { byId: "u", byName: "Ali" };
