@@ -153,8 +153,9 @@ function Banners({ model: { view, banners, printer, haltedNoticeId } }: ModelPro
       {banners.paymentMissed && (
         <Notice tone="warning">{banners.paymentPartlyMissed ? t.paymentPartlyRecorded : t.paymentNotRecorded}</Notice>
       )}
-      {banners.paymentDone && <Notice tone="success">{banners.paymentDone}</Notice>}
+      {banners.collected && <Notice tone="success">{t.paymentRecorded}</Notice>}
       {banners.done && <Notice tone="success">{banners.done}</Notice>}
+      {banners.paymentDone && <Notice tone="success">{banners.paymentDone}</Notice>}
       {printer.halted && (
         <Notice tone="warning" id={haltedNoticeId}>
           {t.printingHaltedNotice}

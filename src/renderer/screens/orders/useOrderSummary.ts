@@ -37,8 +37,8 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
   const [dialog, setDialog] = useState<OpenDialog>();
   const [refundOpen, setRefundOpen] = useState(false);
   const [next, setNext] = useState<"refund" | "terms">();
+  const [collected, setCollected] = useState(false);
   const [done, setDone] = useState<string>();
-  /** About the last payment, refund or void. */
   const [paymentDone, setPaymentDone] = useState<string>();
   const repeat = useRepeat(view, brand, () => setDone(undefined));
   const garmentIds = garments.map(({ id }) => id);
@@ -56,7 +56,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
 
   const isSet = (name: string) => params.get(name) === "1";
   // The money can also have been taken since while handing over, or at another till.
-  const paymentMissed = isSet("unpaid") && totals.computedBalanceDue.amount > 0;
+  const paymentMissed = isSet("unpaid") && !collected && totals.computedBalanceDue.amount > 0;
   const offers = orderOffers(view, can);
   const offerRefund = () => setNext(can("payment.refund") ? "refund" : undefined);
   const closeDialog = () => setDialog(undefined);
@@ -80,6 +80,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
       justTaken: isSet("taken") && !paymentMissed,
       paymentMissed,
       paymentPartlyMissed: paymentMissed && isSet("partial"),
+      collected,
       done,
       paymentDone,
     },
@@ -104,7 +105,8 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
     },
 
     onCollected() {
-      setPaymentDone(t.paymentRecorded);
+      setCollected(true);
+      setPaymentDone(undefined);
       if (isSet("taken") || isSet("unpaid")) setParams({}, { replace: true });
     },
 
