@@ -4,7 +4,7 @@ import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.
 import { Caption } from "#ui/components/Caption.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { ArtisanChoice } from "#ui/features/workshop/assign/ArtisanChoice.tsx";
-import type { Offer, SingleFault } from "#ui/features/workshop/assign/offer.ts";
+import type { SingleFault } from "#ui/features/workshop/assign/offer.ts";
 import { Panel } from "#ui/features/workshop/assign/Panel.tsx";
 import type { AssignModel } from "#ui/features/workshop/assign/useAssignDialog.ts";
 import { WORDING } from "#ui/features/workshop/assign/wording.ts";
@@ -39,7 +39,7 @@ function Candidates({ model }: Props) {
     return <NoArtisans title={t.designCannotPassOn} hint={t.designCannotPassOnHint} />;
   }
   if (obstacle) return <NoArtisans title={t.designNoneFitsBatch} hint={t.designNoneFitsBatchHint} />;
-  if (candidates.length === 0) return <Nobody model={model} kind={kind} />;
+  if (candidates.length === 0) return <NoArtisans title={t[WORDING[kind].nobody]} hint={t[WORDING[kind].nobodyHint]} />;
   return (
     <Searchable artisans={candidates}>
       {(matching) =>
@@ -63,17 +63,10 @@ function Candidates({ model }: Props) {
   );
 }
 
-function Nobody({ model, kind }: Props & { readonly kind: Offer["kind"] }) {
+function FixUnavailable({ model: { offer, target } }: Props) {
   const t = useStrings();
-  const { nobody, nobodyHint } = WORDING[kind];
-  // Who has the garment now may be the branch's only one.
-  return <NoArtisans title={t[model.target.mode === "reassign" ? "designNobodyElse" : nobody]} hint={t[nobodyHint]} />;
-}
-
-function FixUnavailable({ model }: Props) {
-  const t = useStrings();
-  const { offer, target } = model;
-  if (offer.singleFault?.allowsAnother) return <Nobody model={model} kind={target.recut ? "cutting" : "hand"} />;
+  const { nobody, nobodyHint } = WORDING[target.recut ? "cutting" : "hand"];
+  if (offer.singleFault?.allowsAnother) return <NoArtisans title={t[nobody]} hint={t[nobodyHint]} />;
   const makerIsAway = target.recut ? t.faultRecutUnavailable : t.designFaultFixUnavailable;
   return (
     <NoArtisans

@@ -272,8 +272,8 @@ test("a re-cut is not passed on where nobody else cuts", async () => {
   await make("suit", "cutter");
   await assignDesigner(shop.database, "suit", "cutter", WORKSHOP_CONTEXT, { fault: { recut: true } });
   await open(["suit"], { passOn: "cutting", people: ARTISANS.filter(({ id }) => id !== "cutter2") });
-  await isBlockedBy(t.designNobodyElse);
-  expect(dialog().textContent).not.toContain(t.designNoMasters);
+  await isBlockedBy(t.designNoMasters);
+  expect(dialog().querySelector("[aria-pressed]")).toBeNull();
 });
 
 test("a repair that only its maker may do cannot be passed on, and the dialog says why", async () => {
