@@ -212,7 +212,7 @@ const LaneRow = memo(function LaneRow(props: LaneRowProps) {
         </TableCell>
       )}
       <TableCell className={NOT_NARROW}>
-        <p className="w-32 truncate">
+        <p className="w-36 truncate">
           <bdi>{garment.designerName || "—"}</bdi>
         </p>
       </TableCell>

@@ -165,7 +165,11 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         </TableCell>
       )}
       <TableCell className="@max-[88rem]:w-1/2">
-        <GarmentName garment={garment} order={order} due={<span className="@min-[66rem]:hidden">{dueDay}</span>}>
+        <GarmentName
+          garment={garment}
+          order={order}
+          due={row.dueDate && <span className="@min-[66rem]:hidden">{dueDay}</span>}
+        >
           {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
           {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
         </GarmentName>

@@ -147,6 +147,17 @@ test("opens on today's held garments, and each toggle lists the garments that it
   await lists([3]);
 });
 
+test("a garment without a promised day has nothing in its place beside its name", async () => {
+  const { database } = await show([["womens"]]);
+  const name = await vi.waitUntil(() => document.querySelector("tbody td div > p"));
+  expect(name.textContent).not.toBe("");
+  await database.orders.modify("1", (order) => {
+    const { promisedDeliveryDate: _, ...undated } = order;
+    return undated;
+  });
+  await vi.waitFor(() => expect(document.querySelector("tbody td div > p")?.textContent).toBe(""));
+});
+
 test("a garment that was taken while the clock was ahead waits with today's", async () => {
   await show([["womens", { createdAt: new Date(Date.now() + 3 * 86_400_000).toISOString() }]]);
   await vi.waitFor(() => expect(listed()).toHaveLength(1));

@@ -275,7 +275,7 @@ const Row = memo(function Row(props: RowProps) {
   return (
     <LinkedRow isGrouped={props.isGrouped} isAhead={props.isAhead}>
       <TableCell className="w-2/3">
-        <GarmentName garment={garment} order={order} due={<span className="@4xl:hidden">{dueDay}</span>}>
+        <GarmentName garment={garment} order={order} due={row.dueDate && <span className="@4xl:hidden">{dueDay}</span>}>
           {row.overdue && <OverdueBadge />}
           {lane === "toShelve" && isBack(row) && <Badge variant="info">{t.shelvesNeedsBin}</Badge>}
         </GarmentName>
