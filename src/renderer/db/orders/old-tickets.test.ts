@@ -62,6 +62,14 @@ test.each<readonly [change: string, numbers: readonly number[], make: (taken: Ta
         documentFor("garment_designs", { id: "d", orderDetailId: first, cause: "amend" }),
       ),
   ],
+  [
+    "a fault to put right",
+    [1],
+    ({ database, first }) =>
+      database.designer_assignments.insert(
+        documentFor("designer_assignments", { id: "s", orderDetailId: first, outcome: "in_progress", notes: "Hem" }),
+      ),
+  ],
   ["another garment", [3], ({ database, orderId, context }) => addGarment(database, orderId, shirt, newId(), context)],
   ["another promised day", [1, 2], ({ database, orderId, context }) => promise(database, orderId, context)],
   [

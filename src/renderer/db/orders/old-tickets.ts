@@ -91,12 +91,17 @@ function idsOf(database: TillDatabase): Ids {
       changes.filter(makesTicketOld).map(({ id }) => id),
     ),
   );
-  database.feed.subscribe("garment_designs", (changes) =>
-    noteOldTickets(
-      database,
-      changes.filter(isDrawnAnew).map(({ after }) => String(after?.["orderDetailId"])),
-    ),
-  );
+  for (const [collection, makesOld] of [
+    ["garment_designs", isDrawnAnew],
+    ["designer_assignments", namesFault],
+  ] as const) {
+    database.feed.subscribe(collection, (changes) =>
+      noteOldTickets(
+        database,
+        changes.filter(makesOld).map(({ after }) => String(after?.["orderDetailId"])),
+      ),
+    );
+  }
   database.feed.subscribe("orders", (changes) => {
     const orderIds = changes.filter(movesPromisedDay).map(({ id }) => id);
     if (orderIds.length > 0) void noteOrders(database, orderIds);
@@ -120,6 +125,10 @@ function makesTicketOld({ before, after, isReplicated }: CommittedChange): boole
 /** The ticket names the design and its strips, which may change while the garment's answers stay. */
 const isDrawnAnew = ({ before, after, isReplicated }: CommittedChange): boolean =>
   !isReplicated && !before && after?.["cause"] === "amend";
+
+/** What is wrong with a garment is noted with whoever has it. */
+const namesFault = ({ before, after, isReplicated }: CommittedChange): boolean =>
+  !isReplicated && after?.["outcome"] === "in_progress" && after["notes"] !== before?.["notes"];
 
 const movesPromisedDay = ({ before, after, isReplicated }: CommittedChange): boolean =>
   !isReplicated && before !== undefined && after?.["promisedDeliveryDate"] !== before["promisedDeliveryDate"];

@@ -1,6 +1,7 @@
 import { Fragment } from "react";
 import { Latin } from "#ui/components/Latin.tsx";
 import { NoticeArea } from "#ui/components/Screen.tsx";
+import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
 import { DoneNotice, GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
@@ -18,6 +19,7 @@ export const StationNotices = ({
   <NoticeArea>
     {work && work.rows.length + work.skipped > 0 && <JustGaveNotice batch={work} onDismiss={onDismiss} />}
     {shelving && shelving.entries.length > 0 && <JustFinishedNotice batch={shelving} onDismiss={onDismiss} />}
+    <OldTickets />
   </NoticeArea>
 );
 
