@@ -26,6 +26,9 @@ export function Dialog({ hasTyped, onOpenChange, children, ...props }: DialogPro
     <KitDialog.Root
       {...props}
       onOpenChange={(open, details) => {
+        // The press closes a calendar over the dialog, and is not meant for both.
+        if (details.reason === "outside-press" && document.querySelector("[data-slot=popover-content][data-open]"))
+          return;
         const change = () => onOpenChange?.(open, details);
         if (open) change();
         else leave(change);

@@ -1,5 +1,6 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
+import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { Dialog, DialogContent, DialogTitle } from "#ui/components/Dialog.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { ScreenBody } from "#ui/components/Screen.tsx";
@@ -118,5 +119,33 @@ test.each([
   await act(async () => box.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
   await vi.waitFor(() => expect(document.body.textContent.includes(t.orderDiscardChangesTitle)).toBe(isAsked));
   expect(onOpenChange).toHaveBeenCalledTimes(isAsked ? 0 : 1);
+  rerender(null);
+});
+
+test("a press beside an open calendar closes the calendar, and only the next one its dialog", async () => {
+  const onOpenChange = vi.fn<() => void>();
+  const day = { calendarSystem: "gregorian", countryCode: "PK", zone: { kind: "offset", minutes: 300 } } as const;
+  const { rerender } = renderComponent(
+    <Dialog open onOpenChange={onOpenChange}>
+      <DialogContent>
+        <DialogTitle>Order details</DialogTitle>
+        <DatePicker {...day} bound="future" label="Promised for" value={undefined} onChange={() => {}} />
+      </DialogContent>
+    </Dialog>,
+  );
+  const calendar = () => document.querySelector("[data-slot=popover-content]");
+  const press = (control: Element | null | undefined) =>
+    act(async () => {
+      for (const type of ["pointerdown", "mousedown", "mouseup", "click"])
+        control?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true }));
+    });
+  const backdrop = document.querySelector("[role=presentation][data-open]");
+  await press(document.querySelector("[data-slot=popover-trigger]"));
+  await vi.waitFor(() => expect(calendar()).not.toBeNull());
+  await press(backdrop);
+  await vi.waitFor(() => expect(calendar()).toBeNull());
+  expect(onOpenChange).not.toHaveBeenCalled();
+  await press(backdrop);
+  expect(onOpenChange).toHaveBeenCalledTimes(1);
   rerender(null);
 });
