@@ -161,7 +161,12 @@ function Totals({ model: { order } }: PanelProps) {
   return (
     <Rows className="gap-y-0.5">
       <BillRows bill={figures} />
-      {discountError && <div className="col-span-2 text-xs text-destructive">{discountError}</div>}
+      {discountError && (
+        <div className="col-span-2 text-xs text-destructive">
+          <dt className="sr-only">{t.orderDiscount}</dt>
+          <dd>{discountError}</dd>
+        </div>
+      )}
       <Row
         label={t.orderPayable}
         value={
