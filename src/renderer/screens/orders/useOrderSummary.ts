@@ -101,12 +101,12 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
     open(next: OpenDialog) {
       const keepsBanner = next === "payment" || (typeof next === "object" && "designOf" in next);
       if (!keepsBanner) setDone(undefined);
+      setPaymentDone(undefined);
       setDialog(next);
     },
 
     onCollected() {
       setCollected(true);
-      setPaymentDone(undefined);
       if (isSet("taken") || isSet("unpaid")) setParams({}, { replace: true });
     },
 
