@@ -185,7 +185,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
       <TableCell className={cn("w-1/2 max-w-0 min-w-40 truncate text-xs text-muted-foreground", WIDE_ONLY)}>
         <bdi>{specificationOf(garment, brand)}</bdi>
       </TableCell>
-      <TableCell className="@min-[66rem]:min-w-36">
+      <TableCell className="@min-[60rem]:min-w-36">
         <GarmentStateBadge garment={garment} />
         <Whereabouts row={row} />
       </TableCell>
