@@ -169,7 +169,7 @@ const fa: Translated<typeof en> = {
   clockErrCorrection:
     "این ساعت با آن روز جور نیست. ورود و خروج یکی در میان و در ساعت‌های متفاوت است، و هرگز در آینده نیست.",
 
-  clockNudgeTitle: "هنوز ورودتان ثبت نشده است",
+  clockNudgeTitle: "ورودتان ثبت نشده است",
   clockNudgeBody: "همین حالا ورودتان را ثبت کنید، یا بعداً از «ثبت ورود و خروج».",
   clockNudgeNotNow: "الان نه",
 
