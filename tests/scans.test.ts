@@ -50,7 +50,15 @@ test("what is typed right after F1 is kept, what is scanned reaches the scan box
   await cashier.openScreen(t.retNav);
   await cashier.reach(cashier.button(t.urEntry));
   await scan(ticket, ticket.replace("T", "ف"));
-  await cashier.waitForFocus(page.getByLabel(t.retScanCart));
+  const returnBox = page.getByLabel(t.retScanCart);
+  await cashier.waitForFocus(returnBox);
+
+  // A question comes instead of the screen. It takes no text, and neither does the page beneath it.
+  await cashier.use(cashier.button(t.stepperIncrease).first());
+  await cashier.press("F1");
+  await cashier.type("12");
+  await cashier.waitForFocus(page.getByRole("alertdialog").getByRole("button"));
+  expect(await returnBox.inputValue()).toBe("");
 });
 
 test("once a payment over the finder has been put off, its button has the focus, and the next ticket is found", async () => {

@@ -64,8 +64,10 @@ function keepTyping(): void {
   function pass({ target }: FocusEvent) {
     if (!(target instanceof Element && target.matches("a, button, input, textarea"))) return;
     waiting.abort();
-    // After what the control does when it gets the focus, and before the next key.
-    queueMicrotask(() => typed && document.execCommand("insertText", false, typed));
+    // Beside a focused button, such as that of a question, the text would go into the field that had the caret last.
+    if (!typed || !target.matches("input, textarea")) return;
+    // After what the field does when it gets the focus, and before the next key.
+    queueMicrotask(() => document.execCommand("insertText", false, typed));
   }
   // Before the scanner's keys are read, which can move the focus.
   window.addEventListener("keydown", keep, options);
