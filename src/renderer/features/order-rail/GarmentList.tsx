@@ -79,7 +79,7 @@ export function GarmentList(props: GarmentListProps) {
           <EmptyTitle>{t.orderNoGarments}</EmptyTitle>
           <EmptyDescription className="text-xs">{t.orderNoGarmentsHint}</EmptyDescription>
         </EmptyHeader>
-        <EmptyContent>{actions}</EmptyContent>
+        <EmptyContent className="flex-nowrap">{actions}</EmptyContent>
       </Empty>
     );
   }

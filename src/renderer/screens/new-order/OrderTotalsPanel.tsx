@@ -14,7 +14,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
-import { CustomerStandingCaption, MoneyBadges, MoneyToRefund, TierBadge } from "#ui/features/customers/Standing.tsx";
+import { CustomerStandingBadges, CustomerStandingCaption, MoneyToRefund } from "#ui/features/customers/Standing.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
@@ -97,12 +97,11 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
         <div className="min-w-0 flex-1">
           <p className="flex flex-wrap items-center gap-x-near">
             <bdi className="max-w-full truncate text-base font-title">{customer.name}</bdi>
-            <TierBadge standing={standing} />
+            <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
           </p>
           {/* The badges come a moment later, and have their room before. */}
           <p className="flex min-h-5.5 flex-wrap items-center gap-x-near">
-            <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
-            <MoneyBadges standing={standing} />
+            <CustomerStandingBadges standing={standing} />
           </p>
           <CustomerStandingCaption standing={standing} />
         </div>

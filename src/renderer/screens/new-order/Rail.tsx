@@ -41,8 +41,8 @@ export function Rail({ model }: RailProps) {
           "grid min-h-0 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",
           "[&:has(form)_[data-slot=empty-header]]:hidden",
           isEmpty
-            ? "grid-rows-[minmax(min-content,1fr)_minmax(7rem,auto)]"
-            : "grid-rows-[minmax(9rem,1fr)_minmax(7rem,auto)]",
+            ? "grid-rows-[minmax(min-content,1fr)_minmax(6.5rem,auto)]"
+            : "grid-rows-[minmax(9rem,1fr)_minmax(6.5rem,auto)]",
         )}
       >
         <div ref={scrollStop} className="flex flex-col gap-near overflow-y-auto p-field">
