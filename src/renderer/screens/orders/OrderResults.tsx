@@ -186,6 +186,11 @@ const OrderRow = memo(function OrderRow({
       </TableCell>
       <TableCell className={NOT_NARROW}>
         <Amount money={totals.computedGrossTotal} />
+        {discount.amount > 0 && (
+          <p className="text-xs text-muted-foreground @5xl:hidden">
+            <Amount money={discount} sign="−" />
+          </p>
+        )}
       </TableCell>
       <TableCell className={WIDE_ONLY}>{discount.amount === 0 ? "—" : <Amount money={discount} />}</TableCell>
       <TableCell className={NOT_NARROW}>
