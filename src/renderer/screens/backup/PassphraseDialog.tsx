@@ -7,12 +7,13 @@ import { Button } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
+  CappedDialogContent,
+  CappedDialogHeader,
   Dialog,
-  DialogContent,
   DialogDescription,
-  DialogFooter,
-  DialogHeader,
+  DialogScrollBody,
   DialogTitle,
+  FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
@@ -50,47 +51,49 @@ export function PassphraseDialog({ title, onSave, onClose }: PassphraseDialogPro
 
   return (
     <Dialog open onOpenChange={onClose}>
-      <DialogContent className="sm:max-w-128!" render={<form onSubmit={(event) => void save(event)} />}>
-        <DialogHeader>
+      <CappedDialogContent className="sm:max-w-128!" render={<form onSubmit={(event) => void save(event)} />}>
+        <CappedDialogHeader>
           <DialogTitle>{title}</DialogTitle>
           <DialogDescription>{t.passphraseIntro}</DialogDescription>
-        </DialogHeader>
-        <DangerAlert>{t.passphraseWarning}</DangerAlert>
-        <div className="grid grid-cols-[1fr_auto] items-end gap-x-near gap-y-field">
-          <Field label={t.passphraseNew} required>
-            <Input {...box} autoFocus value={passphrase} onValueChange={setPassphrase} />
-          </Field>
-          <Button
-            variant="outline"
-            size="icon-sm"
-            aria-label={t.passphraseShow}
-            aria-pressed={isRevealed}
-            onClick={() => setRevealed(!isRevealed)}
-          >
-            {isRevealed ? <EyeOff /> : <Eye />}
-          </Button>
-          <Field label={t.passphraseRepeat} required>
-            <Input {...box} value={repetition} onValueChange={setRepetition} />
-          </Field>
-        </div>
-        <ul aria-live="polite" className="grid gap-tight">
-          <Rule label={t.passphraseRuleLength} isMet={isLongEnough} />
-          <Rule label={t.passphraseRuleMatch} isMet={isMatching} />
-          <Rule label={t.passphraseRuleAcknowledged} isMet={isAcknowledged} />
-        </ul>
-        <label className="flex items-center gap-near">
-          <Checkbox checked={isAcknowledged} onCheckedChange={setAcknowledged} />
-          {t.passphraseAcknowledge}
-        </label>
-        <DialogFooter>
+        </CappedDialogHeader>
+        <DialogScrollBody className="grid gap-field">
+          <DangerAlert>{t.passphraseWarning}</DangerAlert>
+          <div className="grid grid-cols-[1fr_auto] items-end gap-x-near gap-y-field">
+            <Field label={t.passphraseNew} required>
+              <Input {...box} autoFocus value={passphrase} onValueChange={setPassphrase} />
+            </Field>
+            <Button
+              variant="outline"
+              size="icon-sm"
+              aria-label={t.passphraseShow}
+              aria-pressed={isRevealed}
+              onClick={() => setRevealed(!isRevealed)}
+            >
+              {isRevealed ? <EyeOff /> : <Eye />}
+            </Button>
+            <Field label={t.passphraseRepeat} required>
+              <Input {...box} value={repetition} onValueChange={setRepetition} />
+            </Field>
+          </div>
+          <ul aria-live="polite" className="grid gap-tight">
+            <Rule label={t.passphraseRuleLength} isMet={isLongEnough} />
+            <Rule label={t.passphraseRuleMatch} isMet={isMatching} />
+            <Rule label={t.passphraseRuleAcknowledged} isMet={isAcknowledged} />
+          </ul>
+          <label className="flex items-center gap-near">
+            <Checkbox checked={isAcknowledged} onCheckedChange={setAcknowledged} />
+            {t.passphraseAcknowledge}
+          </label>
+        </DialogScrollBody>
+        <FlushDialogFooter>
           <Button variant="outline" onClick={onClose}>
             {t.passphraseCancel}
           </Button>
           <Button type="submit" disabled={!isLongEnough || !isMatching || !isAcknowledged || isSaving}>
             {t.passphraseSave}
           </Button>
-        </DialogFooter>
-      </DialogContent>
+        </FlushDialogFooter>
+      </CappedDialogContent>
     </Dialog>
   );
 }
