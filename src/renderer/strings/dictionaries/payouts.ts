@@ -148,7 +148,7 @@ const fa: Translated<typeof en> = {
   payoutDialogConfirm: "ثبت پرداخت",
   payoutDialogDone: "پرداخت ثبت شد.",
 
-  payoutVoid: "ابطال",
+  payoutVoid: "ابطال پرداخت",
   payoutVoidTitle: "این پرداخت باطل شود؟",
   payoutVoidWarning: "این مبلغ به مانده برمی‌گردد و پرداخت با نشان «باطل‌شده» در سابقه می‌ماند. این کار برگشت ندارد.",
   payoutVoidReason: "دلیل ابطال",

@@ -115,7 +115,7 @@ const fa: Translated<typeof en> = {
   profileHistory: "سوابق اندازه‌گیری",
   profileNothingMeasured: "هنوز اندازه‌ای ثبت نشده است.",
   profileNoValues: "هیچ مقداری ذخیره نشده است.",
-  profileVoid: "باطل کردن",
+  profileVoid: "باطل کردن این اندازه‌ها",
   profileVoidConfirm: "از اندازهٔ فعلی خارج می‌شود اما در سوابق می‌ماند. سفارش‌های گذشته تغییر نمی‌کنند.",
   profileVoidReason: "دلیل",
   profileVoidReasonRequired: "دلیل را وارد کنید.",

@@ -75,7 +75,7 @@ const fa: Translated<typeof en> = {
   paymentRefundTooMuch: "این مبلغ بیش از حد قابل بازپرداخت است.",
   paymentRefundConfirm: "بازپرداخت",
   paymentRefundDone: "بازپرداخت ثبت شد.",
-  paymentVoidAction: "ابطال",
+  paymentVoidAction: "ابطال پرداخت",
   paymentVoidTitle: "این پرداخت باطل شود؟",
   paymentVoidDescription:
     "برای پرداختی که به اشتباه ثبت شده است: در فهرست می‌ماند، اما دیگر حساب نمی‌شود. برای برگرداندن پول، بازپرداخت کنید.",
