@@ -173,6 +173,7 @@ function textsOf(
     rights
       ? `${ending ? t[FINISH_LABELS[ending]] : ""}${mayPassOn(row, rights) ? t.designReassign : ""}`
       : garmentStateLabel(row.garment, t),
+    row.garment.designerName ?? "",
     formatMoney(row.lineTotal),
   ];
 }
@@ -212,7 +213,7 @@ const LaneRow = memo(function LaneRow(props: LaneRowProps) {
         </TableCell>
       )}
       <TableCell className={NOT_NARROW}>
-        <p className="w-36 truncate">
+        <p className="max-w-36 truncate">
           <bdi>{garment.designerName || "—"}</bdi>
         </p>
       </TableCell>

@@ -84,7 +84,7 @@ function OpenCart({ shop, view, onChangeTicket, onReload, onRecorded }: CartProp
           <ScanBar shop={shop} cart={cart} />
           <section
             aria-label={t.retComingBack}
-            className="relative grid min-h-0 content-start gap-near overflow-y-auto"
+            className="relative grid min-h-0 content-start gap-near overflow-y-auto in-[[data-sidebar-collapsed]]:pb-24"
           >
             <h2 className="font-title">{t.retComingBack}</h2>
             {cart.breaches.length > 0 && <LatePanel cart={cart} />}
