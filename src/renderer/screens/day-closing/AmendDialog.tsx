@@ -56,6 +56,7 @@ export function AmendDialog(props: AmendDialogProps) {
       failureLog="could not correct the count"
       onConfirm={confirm}
       onClose={onClose}
+      outcome={<VarianceLine variance={variance} currencyCode={currencyCode} />}
     >
       <Rows>
         <Row label={t.dayClosingDate} value={dayText(closing.businessDate, brand)} numeric />
@@ -96,7 +97,6 @@ export function AmendDialog(props: AmendDialogProps) {
           {!hasReason && t.dayClosingAmendReasonRequired}
         </p>
       </div>
-      <VarianceLine variance={variance} currencyCode={currencyCode} />
     </CountDialog>
   );
 }

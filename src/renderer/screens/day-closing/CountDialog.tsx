@@ -16,12 +16,14 @@ interface CountDialogProps {
   /** When it rejects, the dialog stays open with the error and what was typed. */
   readonly onConfirm: () => Promise<void>;
   readonly onClose: () => void;
+  /** What the count comes to. It stays in sight beside the button. */
+  readonly outcome: ReactNode;
   readonly children: ReactNode;
 }
 
 /** The frame of the filing and the correction dialog. Render it to open it. */
 export function CountDialog(props: CountDialogProps) {
-  const { icon, title, intro, action, canConfirm, failureLog, onConfirm, onClose, children } = props;
+  const { icon, title, intro, action, canConfirm, failureLog, onConfirm, onClose, outcome, children } = props;
   const { isBusy, error, run } = useWrite("day-closing");
 
   async function confirm() {
@@ -44,6 +46,7 @@ export function CountDialog(props: CountDialogProps) {
       onSubmit={confirm}
       onClose={onClose}
       onKeyDown={moveOnEnter}
+      notices={outcome}
       className="mt-[max(1rem,50dvh-22rem)] max-h-[calc(100dvh-2rem)] sm:max-w-lg"
     >
       {children}

@@ -55,6 +55,18 @@ export function FileDialog(props: FileDialogProps) {
       failureLog="could not file the close"
       onConfirm={() => onFile({ clientDayClosingId, businessDate, countedCash, openingFloat, notes })}
       onClose={onClose}
+      outcome={
+        <>
+          <div aria-live="assertive" className="empty:hidden">
+            {isClosedElsewhere ? (
+              <Warning>{t.dayClosingClosedMeanwhile}</Warning>
+            ) : (
+              variance !== undefined && variance !== 0 && <Warning>{t.dayClosingVarianceWarning}</Warning>
+            )}
+          </div>
+          {variance !== undefined && <VarianceLine variance={variance} currencyCode={currencyCode} />}
+        </>
+      }
     >
       <Rows>
         <Row label={t.dayClosingDate} value={dayText(businessDate, brand)} numeric />
@@ -80,14 +92,6 @@ export function FileDialog(props: FileDialogProps) {
       <Field label={t.dayClosingNotes}>
         <Input value={notes} onValueChange={setNotes} maxLength={MAX_LONG_TEXT_LENGTH} />
       </Field>
-      <div aria-live="assertive" className="empty:hidden">
-        {isClosedElsewhere ? (
-          <Warning>{t.dayClosingClosedMeanwhile}</Warning>
-        ) : (
-          variance !== undefined && variance !== 0 && <Warning>{t.dayClosingVarianceWarning}</Warning>
-        )}
-      </div>
-      {variance !== undefined && <VarianceLine variance={variance} currencyCode={currencyCode} />}
     </CountDialog>
   );
 }
