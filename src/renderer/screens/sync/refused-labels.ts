@@ -1,4 +1,4 @@
-import { auditTime, merge, Observable, startWith, switchMap } from "rxjs";
+import { auditTime, firstValueFrom, merge, Observable, startWith, switchMap } from "rxjs";
 import { log } from "#bridge/page/client.ts";
 import { isCancellable } from "#shared/business/orders/cancelling.ts";
 import { formatOrderNumber, formatPayoutNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
@@ -8,6 +8,7 @@ import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collect
 import { toAppError } from "#shared/errors.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import type { Money } from "#shared/utils/money.ts";
+import { closingForDay$ } from "#ui/db/day-closing/reads.ts";
 import { garmentOfRefused, readHeadOfficeHas } from "#ui/db/outbox/outbox.ts";
 import { isLiveRecord } from "#ui/db/store/index-helpers.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -201,6 +202,9 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
     const label = { kind: "syncRefusedClosing", day: closing.businessDate } as const;
     // Another till has closed the day, and once is enough.
     if (isNew && code === "DUPLICATE") return label;
-    return { ...label, advice: isNew ? "dayClosingWasRefused" : "dayClosingCorrectionRefused" };
+    if (!isNew) return { ...label, advice: "dayClosingCorrectionRefused" };
+    // It can have been closed again since.
+    const day = await firstValueFrom(closingForDay$(database, closing));
+    return day.closing ? label : { ...label, advice: "dayClosingWasRefused" };
   },
 };

@@ -240,7 +240,9 @@ test("only what head office lacks is to be recorded again", async () => {
   await database.designer_assignments.insert(
     documentFor("designer_assignments", { id: "kept too", ...openSpell, orderDetailId: "h" }),
   );
-  for (const id of ["second", "mistyped"]) await database.day_closings.insert(documentFor("day_closings", { id }));
+  await database.day_closings.insert(documentFor("day_closings", { id: "second" }));
+  await database.day_closings.insert(documentFor("day_closings", { id: "closed again" }));
+  await database.day_closings.insert(documentFor("day_closings", { id: "mistyped", businessDate: "2026-01-02" }));
 
   const base = documentFor("orders", { id: "changed" }) as never;
   const cases = [
@@ -250,6 +252,7 @@ test("only what head office lacks is to be recorded again", async () => {
     ["designer_assignments", "same artisan", "DUPLICATE", { withdrawnFrom: "g" }, undefined],
     ["designer_assignments", "another artisan", "DUPLICATE", { withdrawnFrom: "h" }, "syncWorkGivenTwiceAdvice"],
     ["day_closings", "second", "DUPLICATE", {}, undefined],
+    ["day_closings", "closed again", "VALIDATION_FAILED", {}, undefined],
     ["day_closings", "mistyped", "VALIDATION_FAILED", {}, "dayClosingWasRefused"],
   ] as const;
   const rows = [];
