@@ -50,20 +50,14 @@ export const OrderNumber = ({ order, garment, className }: OrderNumberProps) => 
 /** Tells apart garments that were ordered alike. A note often says whose each one is. */
 export const GarmentText = ({ garment }: { readonly garment: OrderDetail }) => (
   <>
-    <span className="block truncate">
-      <bdi>{summariseGarment(garment)}</bdi>
-    </span>
+    <bdi className="name-fit">{summariseGarment(garment)}</bdi>
     <GarmentNote notes={garment.notes} />
   </>
 );
 
 /** As much of a garment's note as fits on one line. */
 export const GarmentNote = ({ notes }: Pick<OrderDetail, "notes">) =>
-  notes && (
-    <span className="block truncate text-xs text-muted-foreground">
-      <bdi>{notes}</bdi>
-    </span>
-  );
+  notes && <bdi className="name-fit text-xs text-muted-foreground">{notes}</bdi>;
 
 export const OrderStatusBadge = ({ status }: { readonly status: OrderStatus }) => (
   <Badge variant={orderStatusTone(status)}>{orderStatusLabel(status, useStrings())}</Badge>

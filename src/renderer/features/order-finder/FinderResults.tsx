@@ -102,8 +102,8 @@ interface OrderChoiceRowProps {
 const OrderChoiceRow = memo(({ row: { order, totals, status }, day }: OrderChoiceRowProps) => (
   <>
     <OrderNumber order={order} className="font-title" />
-    <span className="min-w-0 flex-1 truncate">
-      <bdi>{order.customerName}</bdi>
+    <span className="min-w-0 flex-1">
+      <bdi className="name-fit">{order.customerName}</bdi>
     </span>
     <Latin className="text-muted-foreground">{day}</Latin>
     <MoneyText
@@ -154,8 +154,8 @@ const GarmentChoiceRow = memo(({ garment, order, picked }: GarmentChoiceRowProps
     <span className="min-w-0 flex-1">
       <GarmentText garment={garment} />
     </span>
-    <span className="w-28 truncate text-muted-foreground">
-      <bdi>{order.customerName}</bdi>
+    <span className="w-28 text-muted-foreground">
+      <bdi className="name-fit">{order.customerName}</bdi>
     </span>
     <span className="min-w-32 text-right">
       <GarmentValue garment={garment} />

@@ -145,9 +145,7 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
           {number}
         </Latin>
         <span className="grid min-w-0 flex-1 grid-cols-[minmax(0,1fr)_auto] items-baseline gap-x-near gap-y-0.5 text-xs text-muted-foreground">
-          <span className={cn("col-span-2 truncate text-sm font-label", !isLocked && "text-foreground")}>
-            <bdi>{summary}</bdi>
-          </span>
+          <bdi className={cn("name-fit col-span-2 text-sm font-label", !isLocked && "text-foreground")}>{summary}</bdi>
           {garment.notes && (
             <span className="col-span-2">
               <GarmentNote notes={garment.notes} />

@@ -123,8 +123,8 @@ export const ActionsCell = ({ children }: { readonly children: ReactNode }) => (
 
 /** Shares the width that the other columns leave with the garment's `w-2/3`, and shortens the name to fit. */
 export const CustomerCell = ({ name, children }: { readonly name: string; readonly children?: ReactNode }) => (
-  <TableCell className="w-1/3 max-w-0 min-w-28 truncate">
-    <bdi>{name}</bdi>
+  <TableCell className="w-1/3 max-w-0 min-w-28">
+    <bdi className="name-fit">{name}</bdi>
     {children}
   </TableCell>
 );

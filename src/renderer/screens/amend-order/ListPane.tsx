@@ -35,7 +35,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
   const soldGoods = live.filter(({ goodsLine }) => goodsLine);
   return (
     <div
-      data-order-rail
+      data-order-rail="amend"
       className={cn(
         "flex w-full shrink-0 flex-col lg:w-(--order-rail-width) lg:border-e",
         model.pane !== "list" && "max-lg:hidden",

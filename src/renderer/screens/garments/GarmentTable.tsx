@@ -177,20 +177,18 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
       <TableCell className="w-1/2 max-w-0 min-w-28 *:truncate">
-        <p>
-          <bdi>{order.customerName}</bdi>
-        </p>
+        <bdi className="name-fit">{order.customerName}</bdi>
         <p className={cn("text-xs text-muted-foreground", NARROW_ONLY)}>{businessLineLabel(order.businessLine, t)}</p>
       </TableCell>
-      <TableCell className={cn("w-1/2 max-w-0 min-w-40 truncate text-xs text-muted-foreground", WIDE_ONLY)}>
-        <bdi>{specificationOf(garment, brand)}</bdi>
+      <TableCell className={cn("w-1/2 max-w-0 min-w-40 text-xs text-muted-foreground", WIDE_ONLY)}>
+        <bdi className="name-fit">{specificationOf(garment, brand)}</bdi>
       </TableCell>
       <TableCell className="@min-[60rem]:min-w-36">
         <GarmentStateBadge garment={garment} />
         <Whereabouts row={row} />
       </TableCell>
-      <TableCell className={cn("max-w-36 truncate", WIDE_ONLY)}>
-        <bdi>{garment.designerName || "—"}</bdi>
+      <TableCell className={cn("max-w-36", WIDE_ONLY)}>
+        <bdi className="name-fit">{garment.designerName || "—"}</bdi>
       </TableCell>
       <TableCell className={WIDE_ONLY}>
         <Latin className="font-mono">{row.shelfLabel ?? "—"}</Latin>

@@ -38,7 +38,7 @@ export function Rail({ model }: RailProps) {
     <div data-order-rail className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
       <div
         className={cn(
-          "grid min-h-0 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",
+          "grid min-h-28 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",
           "[&:has(form)_[data-slot=empty-header]]:hidden",
           isEmpty
             ? "grid-rows-[minmax(min-content,1fr)_minmax(6.5rem,auto)]"

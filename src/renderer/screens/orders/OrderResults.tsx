@@ -160,9 +160,7 @@ const OrderRow = memo(function OrderRow({
         </Link>
       </TableCell>
       <TableCell className="w-full max-w-0 min-w-28 *:truncate">
-        <p>
-          <bdi>{order.customerName}</bdi>
-        </p>
+        <bdi className="name-fit">{order.customerName}</bdi>
         <p className="text-xs text-muted-foreground">
           <Latin>{order.customerPhone}</Latin>
         </p>
