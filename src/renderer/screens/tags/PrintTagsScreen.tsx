@@ -46,7 +46,7 @@ export function PrintTagsScreen() {
 function PrintTagsBody(shop: TagShop) {
   const model = useTagsScreen(shop);
   return (
-    <ScreenBody className="grid scroll-pb-20 auto-rows-max content-start gap-group lg:grid-cols-[17rem_minmax(0,1fr)] xl:grid-cols-[17rem_minmax(0,1fr)_17rem] xl:grid-rows-[minmax(0,1fr)]">
+    <ScreenBody className="grid scroll-pb-20 auto-rows-max content-start gap-group lg:grid-cols-[17rem_minmax(0,1fr)] lg:grid-rows-[max-content_minmax(max-content,1fr)] xl:grid-cols-[17rem_minmax(0,1fr)_17rem] xl:grid-rows-[minmax(0,1fr)]">
       <SourcePanel {...model} />
       <Below isWaiting={!model.deliveries}>
         <RowsPanel {...model} />

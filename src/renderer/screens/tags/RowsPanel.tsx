@@ -29,7 +29,7 @@ export function RowsPanel(model: TagsModel) {
   const shownRows = useRowsByFrames(rows, `${source} ${delivery?.key}`);
   const deliveryTitle = delivery ? <DeliveryTitle delivery={delivery} /> : t.tagsFromDelivery;
   return (
-    <Card className="min-h-0 gap-0 py-0 max-xl:overflow-clip">
+    <Card className="min-h-0 gap-0 py-0 max-xl:overflow-clip lg:max-xl:row-span-2">
       <div className="flex flex-wrap items-baseline justify-between gap-x-group p-field">
         <CardTitle render={<h2 />}>{source === "search" ? t.tagsChosenProducts : deliveryTitle}</CardTitle>
         {source === "delivery" && <Caption>{t.tagsQuantitiesNote}</Caption>}
