@@ -77,9 +77,7 @@ export function WaitingRow({ person: { userId, name, count, critical }, onSwitch
     <li className="flex items-center gap-near px-field py-near">
       <Dot label={critical ? t.tlAlWaitingCritical : undefined} className="bg-destructive" />
       <div className="min-w-0 flex-1">
-        <p className="truncate font-label">
-          <bdi>{name}</bdi>
-        </p>
+        <bdi className="name-fit font-label">{name}</bdi>
         <p className="text-xs text-muted-foreground">{fill(t.tlAlWaitingCount, { n: count })}</p>
       </div>
       <Button variant="outline" size="sm" className="max-w-3/5" onClick={() => onSwitch(userId)}>

@@ -166,9 +166,7 @@ export function ClothIdentity({ title, variantLabel, sku, price, unit }: ClothId
   const t = useStrings();
   return (
     <span className="min-w-0 flex-1">
-      <span className="block truncate font-label">
-        <bdi>{variantLabel ? `${title} · ${variantLabel}` : title}</bdi>
-      </span>
+      <bdi className="name-fit font-label">{variantLabel ? `${title} · ${variantLabel}` : title}</bdi>
       <span className="block text-xs text-muted-foreground">
         <Latin className="font-mono">{sku}</Latin>
         {price && ` · ${unitPriceText(price, unit, t)}`}

@@ -148,8 +148,8 @@ function ProfileCard({ profile, measuredOn, changes, showsNote = false, children
     <article className="grid grid-cols-1 gap-near rounded-card border bg-card p-field">
       <header className="flex items-center gap-near">
         <div className="min-w-0 flex-1">
-          <h3 className="truncate font-title">
-            <bdi>{profile.label}</bdi>
+          <h3 className="font-title">
+            <bdi className="name-fit">{profile.label}</bdi>
           </h3>
           {measuredOn && (
             <p className="text-xs text-muted-foreground">

@@ -168,8 +168,8 @@ function ProfileCard({
     <article className="overflow-hidden rounded-card border bg-card">
       <div className="grid gap-near p-group">
         <header className="flex items-center gap-near">
-          <h3 className="min-w-0 truncate font-title">
-            <bdi>{profile.label}</bdi>
+          <h3 className="min-w-0 font-title">
+            <bdi className="name-fit">{profile.label}</bdi>
           </h3>
           <Badge variant="secondary">{businessLineLabel(profile.businessLine, t)}</Badge>
           {mayEdit && (

@@ -202,9 +202,7 @@ const LaneRow = memo(function LaneRow(props: LaneRowProps) {
       </TableCell>
       <CustomerCell name={order.customerName}>
         {garment.designerName && (
-          <p className="truncate text-xs text-muted-foreground @5xl:hidden">
-            <bdi>{garment.designerName}</bdi>
-          </p>
+          <bdi className="name-fit text-xs text-muted-foreground @5xl:hidden">{garment.designerName}</bdi>
         )}
       </CustomerCell>
       {!rights && (
@@ -213,9 +211,7 @@ const LaneRow = memo(function LaneRow(props: LaneRowProps) {
         </TableCell>
       )}
       <TableCell className={NOT_NARROW}>
-        <p className="max-w-36 truncate">
-          <bdi>{garment.designerName || "—"}</bdi>
-        </p>
+        <bdi className="name-fit max-w-36">{garment.designerName || "—"}</bdi>
       </TableCell>
       <TableCell className="text-right">
         <MoneyText money={row.lineTotal} />

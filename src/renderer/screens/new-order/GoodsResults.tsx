@@ -65,9 +65,7 @@ const HitSummary = memo(function HitSummary({ hit }: { readonly hit: GoodsHit })
   return (
     <>
       <span className="grid min-w-0 flex-1">
-        <span className={cn("truncate font-label", stock === "out" && "text-muted-foreground")}>
-          <bdi>{product.title}</bdi>
-        </span>
+        <bdi className={cn("name-fit font-label", stock === "out" && "text-muted-foreground")}>{product.title}</bdi>
         <span className="truncate text-xs text-muted-foreground">
           {label && (
             <>

@@ -75,14 +75,8 @@ function ParkedOrder({ draft, isFirst, onRecall, onDiscard }: ParkedOrderProps) 
         onClick={onRecall}
       >
         <span className="grid min-w-0 flex-1 *:truncate">
-          <span className="text-sm font-label text-foreground">
-            <bdi>{title}</bdi>
-          </span>
-          {draft.label && customerName && (
-            <span>
-              <bdi>{customerName}</bdi>
-            </span>
-          )}
+          <bdi className="name-fit text-sm font-label text-foreground">{title}</bdi>
+          {draft.label && customerName && <bdi className="name-fit">{customerName}</bdi>}
           {draft.businessLine === "retail" ? (
             <span>
               {t.orderGoods}: <Latin>{draft.garments.length}</Latin>

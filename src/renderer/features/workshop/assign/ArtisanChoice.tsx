@@ -26,9 +26,7 @@ export function ArtisanChoice({ entry: { user, holdingNow }, isChosen, tag, onPi
       {...button}
     >
       <span className="grid min-w-0">
-        <span className="truncate">
-          <bdi>{user.name}</bdi>
-        </span>
+        <bdi className="name-fit">{user.name}</bdi>
         <span className="text-xs font-text text-muted-foreground">
           {isDesignerRole(user.role) && `${designerRoleLabel(user.role, t)} · `}
           {t.designHoldingNow} <Latin>{formatNumber(holdingNow)}</Latin>

@@ -88,8 +88,8 @@ function SpellRow({ spell, subject, redos, desk: { brand, zone }, record, writes
         <Latin>{dayIn(brand, zone, spell.assignedAt)}</Latin>
       </TableCell>
       <TableCell>{subject ? <GarmentName {...subject} /> : DASH}</TableCell>
-      <TableCell className="max-w-40 truncate @max-4xl:hidden">
-        <bdi>{subject?.order.customerName}</bdi>
+      <TableCell className="max-w-40 @max-4xl:hidden">
+        <bdi className="name-fit">{subject?.order.customerName}</bdi>
       </TableCell>
       <TableCell className="@max-4xl:hidden">
         {spell.endedAt && <Latin>{dayIn(brand, zone, spell.endedAt)}</Latin>}
