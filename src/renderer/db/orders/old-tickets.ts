@@ -85,20 +85,15 @@ function idsOf(database: TillDatabase): Ids {
     forgetOldTickets(database, garmentsOfJobs.get(reference) ?? []);
     garmentsOfJobs.delete(reference);
   });
-  database.feed.subscribe("order_details", (changes) =>
-    noteOldTickets(
-      database,
-      changes.filter(makesTicketOld).map(({ id }) => id),
-    ),
-  );
-  for (const [collection, makesOld] of [
-    ["garment_designs", isDrawnAnew],
-    ["designer_assignments", namesFault],
+  for (const [collection, garmentId, makesOld] of [
+    ["order_details", "id", makesTicketOld],
+    ["garment_designs", "orderDetailId", isDrawnAnew],
+    ["designer_assignments", "orderDetailId", namesFault],
   ] as const) {
     database.feed.subscribe(collection, (changes) =>
       noteOldTickets(
         database,
-        changes.filter(makesOld).map(({ after }) => String(after?.["orderDetailId"])),
+        changes.filter(makesOld).map(({ after }) => String(after?.[garmentId])),
       ),
     );
   }

@@ -167,7 +167,7 @@ export const HandedBackBadge = ({ decliners }: { readonly decliners: number }) =
 export const HandBackReasons = ({ reasons }: { readonly reasons: readonly string[] | undefined }) =>
   reasons?.[0] !== undefined && (
     <p className="text-xs text-muted-foreground" title={reasons.join(" · ")}>
-      <bdi className="block w-fit max-w-40 truncate">{reasons.join(" · ")}</bdi>
+      <bdi className="name-fit max-w-40">{reasons.join(" · ")}</bdi>
     </p>
   );
 
