@@ -8,7 +8,7 @@ import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { createBrowserRouter, RouterProvider } from "react-router";
 import { App } from "#ui/App.tsx";
-import { ignoreStrayClicks } from "#ui/components/stray-clicks.ts";
+import { ignoreStrayClicks } from "#ui/components/focus/stray-clicks.ts";
 import { ThemeProvider } from "#ui/components/theme.tsx";
 import { Toaster2 } from "#ui/components/Toaster2.tsx";
 import { TooltipProvider } from "#ui/components/TooltipProvider.tsx";

@@ -3,8 +3,8 @@ import X from "lucide-react/icons/x";
 import { type KeyboardEvent, type Ref, useImperativeHandle, useRef } from "react";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
+import { useFirstFocus } from "#ui/components/focus/modal-focus.tsx";
 import { Input } from "#ui/components/Input.tsx";
-import { useFirstFocus } from "#ui/components/modals.tsx";
 import { SCAN_BOX } from "#ui/components/scans.ts";
 import {
   SEARCH_HINT_PADDING,

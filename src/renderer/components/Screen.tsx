@@ -1,8 +1,8 @@
 import { type ComponentProps, type ReactNode, useEffect, useRef } from "react";
 import { cn } from "#ui/components/cn.ts";
-import { focusUnlessCovered } from "#ui/components/modals.tsx";
+import { focusUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
+import { useKeptFocus } from "#ui/components/focus/useKeptFocus.ts";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
-import { useKeptFocus } from "#ui/components/useKeptFocus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 /** The layout of every screen in the shell: a fixed header above a scrolling body. */

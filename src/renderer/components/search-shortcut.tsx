@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from "react";
+import { openModal } from "#ui/components/focus/modal-focus.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
-import { openModal } from "#ui/components/modals.tsx";
 
 /** `code` is the physical key, so that the shortcut works with a Persian layout too. */
 export const SEARCH_SHORTCUT = { code: "KeyF", label: "Ctrl+F", ariaKeyShortcuts: "Control+F" } as const;

@@ -4,9 +4,9 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { focusUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { focusUnlessCovered } from "#ui/components/modals.tsx";
 import { FloatingResults } from "#ui/components/Popover.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import {

@@ -5,7 +5,7 @@ import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
-import { areKeysHeldFor } from "#ui/components/held-keys.ts";
+import { areKeysHeldFor } from "#ui/components/focus/held-keys.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile, updateCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";

@@ -6,7 +6,7 @@ import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { withKeysHeld } from "#ui/components/held-keys.ts";
+import { withKeysHeld } from "#ui/components/focus/held-keys.ts";
 import {
   addConfiguredGarment,
   addDraftGarment,

@@ -6,7 +6,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { withKeysHeld } from "#ui/components/held-keys.ts";
+import { withKeysHeld } from "#ui/components/focus/held-keys.ts";
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
 import { waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";

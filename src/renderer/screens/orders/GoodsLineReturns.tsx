@@ -7,7 +7,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { RETURN_REASONS } from "#shared/constants/stock.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { openScreen } from "#ui/components/held-keys.ts";
+import { openScreen } from "#ui/components/focus/held-keys.ts";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";

@@ -7,8 +7,8 @@ import type { Money } from "#shared/utils/money.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
+import { useFirstFocus } from "#ui/components/focus/modal-focus.tsx";
 import { Input } from "#ui/components/Input.tsx";
-import { useFirstFocus } from "#ui/components/modals.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { SCAN_BOX } from "#ui/components/scans.ts";
 import {

@@ -1,7 +1,7 @@
 import { Suspense, useEffect, useRef } from "react";
 import { Outlet, useLocation } from "react-router";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { focusUnlessCovered } from "#ui/components/modals.tsx";
+import { focusUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SidebarInset } from "#ui/components/Sidebar.tsx";
 import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";

@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from "react-router";
-import { openScreen } from "#ui/components/held-keys.ts";
+import { openScreen } from "#ui/components/focus/held-keys.ts";
 import { SEARCH_SHORTCUT } from "#ui/components/search-shortcut.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";

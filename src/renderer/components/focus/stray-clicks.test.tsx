@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { ignoreStrayClicks } from "#ui/components/stray-clicks.ts";
+import { ignoreStrayClicks } from "#ui/components/focus/stray-clicks.ts";
 
 const PRESS = ["mousedown", "click"];
 

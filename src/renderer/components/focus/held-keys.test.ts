@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, onTestFinished, test, vi } from "vitest";
-import { openScreen, withKeysHeld } from "#ui/components/held-keys.ts";
+import { openScreen, withKeysHeld } from "#ui/components/focus/held-keys.ts";
 
 const reachesPage = () =>
   (document.activeElement ?? document.body).dispatchEvent(

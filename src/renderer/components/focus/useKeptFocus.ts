@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { isModalFading, openModal } from "#ui/components/modals.tsx";
-import { controlsIn } from "#ui/components/tab-stops.ts";
+import { isModalFading, openModal } from "#ui/components/focus/modal-focus.tsx";
+import { controlsIn } from "#ui/components/focus/tab-stops.ts";
 
 /**
  * Keeps the focus inside a screen. When the focused control is disabled during a save, it gets the focus back
