@@ -17,6 +17,7 @@ import { cn } from "#ui/components/cn.ts";
 import { DialogScrollBody, FlushDialogFooter } from "#ui/components/Dialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Row, Rows } from "#ui/components/Row.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
@@ -40,7 +41,6 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";

@@ -1,7 +1,7 @@
 import type { OrderBill } from "#shared/business/orders/order-bill.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Row } from "#ui/features/payments/Row.tsx";
+import { Row } from "#ui/components/Row.tsx";
 import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
 import { salesTaxRateText } from "#ui/papers/wording.ts";
 import { useStrings } from "#ui/strings/language.tsx";

@@ -4,9 +4,9 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { money } from "#shared/utils/money.ts";
 import { cn } from "#ui/components/cn.ts";
 import { type AmountSign, MoneyText } from "#ui/components/MoneyText.tsx";
+import { Row, Rows } from "#ui/components/Row.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { fitsLargeType } from "#ui/utils/amounts.ts";
 

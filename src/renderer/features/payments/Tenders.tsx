@@ -14,6 +14,7 @@ import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { type AmountSign, MoneyText } from "#ui/components/MoneyText.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
+import { Row, Rows } from "#ui/components/Row.tsx";
 import {
   addRow,
   hasAmount,
@@ -25,7 +26,6 @@ import {
   setAmount,
   setMethod,
 } from "#ui/features/payments/payment-form.ts";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import type { TenderDraft } from "#ui/features/payments/tender-rows.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";

@@ -13,16 +13,16 @@ import { EmptyNotice } from "#ui/components/Empty.tsx";
 import { moveThroughGrid } from "#ui/components/grid-keys.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { StepDialog } from "#ui/components/StepDialog.tsx";
 import type { CompletionPreview } from "#ui/db/workshop/finish-step.ts";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
-import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
 import {
   type BinPickerInputs,
   type BinPickerModel,
   type BinPickerTarget,
   useBinPicker,
 } from "#ui/features/shelves/useBinPicker.ts";
-import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { garmentStateLabel } from "#ui/strings/statuses.ts";

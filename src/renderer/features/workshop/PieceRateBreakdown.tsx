@@ -4,7 +4,7 @@ import type { Money } from "#shared/utils/money.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { Row, Rows } from "#ui/components/Row.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface BreakdownProps {

@@ -6,12 +6,12 @@ import { canSizeOrderDetail, isWorkDone } from "#shared/business/workshop/garmen
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { cn } from "#ui/components/cn.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Row, Rows } from "#ui/components/Row.tsx";
 import { clothRailEntries, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
 import { GarmentValue, OrderBalance } from "#ui/features/order-actions/order-pieces.tsx";
 import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { Strings } from "#ui/strings/string-table.ts";

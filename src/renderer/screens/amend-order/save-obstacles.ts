@@ -11,7 +11,7 @@ import type { AmendRow } from "#ui/screens/amend-order/useAmendRows.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 
 /** Something that keeps the open garment from being saved or left. */
-export interface Obstacle {
+export interface SaveObstacle {
   readonly notice: string;
   /** The field that gets the focus. */
   readonly fieldId?: string | undefined;
@@ -23,7 +23,7 @@ export function firstObstacle(
   { result }: AmendRow,
   cloth: AmendCloth,
   t: Strings,
-): Obstacle | undefined {
+): SaveObstacle | undefined {
   if (record.unreadQuantity !== undefined) return { notice: t.moneyRefusedBeforeSave, fieldId: QUANTITY_ID };
   const dropped = droppedPricedOptions(opened?.appliedAttributes ?? [], result.appliedAttributes, record.entries);
   if (blocksAmendment(result.issues, dropped)) return blockedBy(result.issues, t);
@@ -33,12 +33,12 @@ export function firstObstacle(
   return { notice, fieldId: CLOTH_GROUP_ID };
 }
 
-export const blockedBy = (issues: readonly GarmentIssue[], t: Strings): Obstacle => ({
+export const blockedBy = (issues: readonly GarmentIssue[], t: Strings): SaveObstacle => ({
   notice: t.orderBlockedAnnounce,
   fieldId: blockingIssuesOf(issues)[0]?.fieldId,
 });
 
-export const clothMissing = (pending: ClothPending, t: Strings): Obstacle => ({
+export const clothMissing = (pending: ClothPending, t: Strings): SaveObstacle => ({
   notice: clothPendingText(pending, t),
   fieldId: CLOTH_GROUP_ID,
 });

@@ -31,7 +31,7 @@ import {
   withCloth,
 } from "#ui/screens/amend-order/open-garment.ts";
 import { saveGarment } from "#ui/screens/amend-order/save-garment.ts";
-import { blockedBy, clothMissing, firstObstacle, type Obstacle } from "#ui/screens/amend-order/save-obstacles.ts";
+import { blockedBy, clothMissing, firstObstacle, type SaveObstacle } from "#ui/screens/amend-order/save-obstacles.ts";
 import { useAmendCloth } from "#ui/screens/amend-order/useAmendCloth.ts";
 import { useAmendDesigns } from "#ui/screens/amend-order/useAmendDesigns.ts";
 import { type AmendRow, useAmendRows } from "#ui/screens/amend-order/useAmendRows.ts";
@@ -100,7 +100,7 @@ export function useAmendOrder(sources: AmendSources) {
     if (messages.done) updateMessages({ done: undefined });
   }
 
-  function stopAt({ notice, fieldId }: Obstacle) {
+  function stopAt({ notice, fieldId }: SaveObstacle) {
     setPane("garment");
     setPendingFocusFieldId(fieldId);
     updateMessages({ notice });

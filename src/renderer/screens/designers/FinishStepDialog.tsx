@@ -9,7 +9,7 @@ import { completeStep, type CompletionPreview, previewDesignerCompletion } from 
 import { findGarment } from "#ui/db/workshop/read-garment.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
-import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
 import { useStepRun } from "#ui/screens/designers/useStepRun.ts";
 import { errorText, renderError } from "#ui/strings/errors.ts";
 import { fill } from "#ui/strings/fill.ts";

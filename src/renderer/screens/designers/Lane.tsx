@@ -4,25 +4,23 @@ import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { WorkNote } from "#shared/business/workshop/work-notes.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
+import { ActionsCell, LinkedRow } from "#ui/components/LinkedRow.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
 import type { DesignerBoardRow } from "#ui/db/workshop/designer-board.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentName, textOfName } from "#ui/features/workshop/GarmentName.tsx";
 import {
-  ActionsCell,
   CustomerCell,
   DueDay,
   GarmentCountText,
-  GarmentName,
   HandBackReasons,
   HandedBackBadge,
-  LinkedRow,
   OverdueBadge,
   ROWS_PER_FRAME,
   RushBadge,
-  textOfName,
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";

@@ -1,9 +1,10 @@
 import { Fragment } from "react";
+import { DoneNotice } from "#ui/components/DoneNotice.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { NoticeArea } from "#ui/components/Screen.tsx";
 import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { DoneNotice, GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import type { Notices } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";

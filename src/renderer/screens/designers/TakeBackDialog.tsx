@@ -6,7 +6,7 @@ import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
 import { takeBackFromDesigner } from "#ui/db/workshop/take-back.ts";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
-import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
 import { useStepRun } from "#ui/screens/designers/useStepRun.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

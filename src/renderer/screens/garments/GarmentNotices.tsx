@@ -1,9 +1,9 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { Button } from "#ui/components/Button.tsx";
+import { DoneNotice } from "#ui/components/DoneNotice.tsx";
 import { NoticeArea } from "#ui/components/Screen.tsx";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
-import { DoneNotice } from "#ui/features/workshop/lane-pieces.tsx";
 import type { GarmentActions } from "#ui/screens/garments/useGarmentActions.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

@@ -11,20 +11,19 @@ import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
+import { LinkedRow } from "#ui/components/LinkedRow.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { DeclineFacts } from "#ui/db/workshop/declines.ts";
 import type { GarmentListRow } from "#ui/db/workshop/garment-list.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentName, textOfName } from "#ui/features/workshop/GarmentName.tsx";
 import {
   DueDay,
-  GarmentName,
   HandBackReasons,
   HandedBackBadge,
-  LinkedRow,
   ROWS_PER_FRAME,
   RushBadge,
-  textOfName,
 } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { useRowsInSteps, widestRows } from "#ui/hooks/useRowsInSteps.ts";

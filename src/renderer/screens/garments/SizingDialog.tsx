@@ -7,9 +7,9 @@ import { DialogCancel } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
+import { StepDialog } from "#ui/components/StepDialog.tsx";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
-import { StepDialog } from "#ui/features/shelves/StepDialog.tsx";
-import { GarmentAndCustomer } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
 import { useBrand } from "#ui/hooks/frame.ts";
 import type { SizingGroup } from "#ui/screens/garments/sizing-form.ts";
 import {

@@ -11,12 +11,12 @@ import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
+import { Row, Rows } from "#ui/components/Row.tsx";
 import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
 import { CustomerStandingBadges, CustomerStandingCaption, MoneyToRefund } from "#ui/features/customers/Standing.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import {
   focusAddGarment,

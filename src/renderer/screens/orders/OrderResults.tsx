@@ -8,6 +8,7 @@ import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { cn } from "#ui/components/cn.ts";
 import { Figure, Figures } from "#ui/components/FilterBar.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { LinkedRow, ROW_LINK } from "#ui/components/LinkedRow.tsx";
 import { type AmountSign, MoneyText } from "#ui/components/MoneyText.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
@@ -20,7 +21,6 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
-import { LinkedRow, ROW_LINK } from "#ui/features/workshop/lane-pieces.tsx";
 import { useOrdersListSummaryGroups } from "#ui/hooks/order-form.ts";
 import { useRowsInSteps, widestRows } from "#ui/hooks/useRowsInSteps.ts";
 import type { OrdersModel } from "#ui/screens/orders/useOrdersScreen.ts";

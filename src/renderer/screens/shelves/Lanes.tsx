@@ -9,22 +9,15 @@ import { Button, type ButtonProps } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { CollapsibleSection } from "#ui/components/CollapsibleSection.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { ActionsCell, LinkedRow } from "#ui/components/LinkedRow.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Below, ScreenLoading } from "#ui/components/Screen.tsx";
 import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
 import type { ShelfStation, ShelfStationRow } from "#ui/db/shelves/shelf-station.ts";
 import { GarmentStateBadge } from "#ui/features/order-actions/order-pieces.tsx";
 import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
-import {
-  ActionsCell,
-  CustomerCell,
-  DueDay,
-  GarmentName,
-  LinkedRow,
-  OverdueBadge,
-  ROWS_PER_FRAME,
-  textOfName,
-} from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentName, textOfName } from "#ui/features/workshop/GarmentName.tsx";
+import { CustomerCell, DueDay, OverdueBadge, ROWS_PER_FRAME } from "#ui/features/workshop/lane-pieces.tsx";
 import { groupByOrder, type OrderGroup } from "#ui/features/workshop/order-groups.ts";
 import { OrderGroupHeader } from "#ui/features/workshop/OrderGroupHeader.tsx";
 import { useWorkNotes } from "#ui/features/workshop/useWorkNotes.ts";

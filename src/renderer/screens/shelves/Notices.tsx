@@ -1,10 +1,11 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { Button } from "#ui/components/Button.tsx";
+import { DoneNotice } from "#ui/components/DoneNotice.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { NoticeArea } from "#ui/components/Screen.tsx";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { DoneNotice, GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import type { ShelfActions } from "#ui/screens/shelves/useShelfActions.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 

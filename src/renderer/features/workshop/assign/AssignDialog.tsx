@@ -30,7 +30,8 @@ import {
   useAssignDialog,
 } from "#ui/features/workshop/assign/useAssignDialog.ts";
 import { titleKey } from "#ui/features/workshop/assign/wording.ts";
-import { GarmentAndCustomer, GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
+import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
+import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { WithAmount } from "#ui/features/workshop/WithAmount.tsx";
 import { WorkNoteField } from "#ui/features/workshop/WorkNoteField.tsx";
 import { fill } from "#ui/strings/fill.ts";

@@ -5,7 +5,7 @@ import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { Row, Rows } from "#ui/features/payments/Row.tsx";
+import { Row, Rows } from "#ui/components/Row.tsx";
 import type { PayTerms } from "#ui/features/workshop/assign/usePayTerms.ts";
 import { Percent } from "#ui/features/workshop/Percent.tsx";
 import { Times } from "#ui/features/workshop/PieceRateBreakdown.tsx";
