@@ -2,6 +2,7 @@ import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { BackupState } from "#bridge/backup.ts";
 import type { Argon2 } from "#main/auth/argon2.ts";
+import { createDataLossRecord } from "#main/backup/data-loss.ts";
 import { folderBytes, type freeBytesOn } from "#main/backup/disk.ts";
 import { createBackupReader } from "#main/backup/reader.ts";
 import { createBackupScheduler, nextScheduledAt } from "#main/backup/schedule.ts";
@@ -50,6 +51,7 @@ export function createBackups(options: BackupsOptions) {
     settings,
     store,
     snapshots,
+    dataLoss: createDataLossRecord({ ...options, snapshots }),
     writer,
     reader,
     scheduler: createBackupScheduler({ ...options, settings }),

@@ -3,7 +3,7 @@ import type { HandlersOf } from "#main/ipc/handler.ts";
 import { logger } from "#main/log/logger.ts";
 
 export function backupHandlers(backups: Backups, relaunchTerminal: () => void): HandlersOf<"backup"> {
-  const { settings, store, snapshots, writer, reader } = backups;
+  const { settings, store, snapshots, dataLoss, writer, reader } = backups;
   const stateAfter = (change: Promise<unknown>) => change.then(() => backups.currentBackupState());
   return {
     "backup:get-state": () => backups.currentBackupState(),
@@ -38,8 +38,8 @@ export function backupHandlers(backups: Backups, relaunchTerminal: () => void): 
       logger.info("backup", "reloading the window after a restore");
       page.reload();
     },
-    "backup:note-database": ({ found }) => snapshots.noteDatabase(found),
-    "backup:note-write": (write) => snapshots.noteWrite(write),
-    "backup:accept-loss": () => snapshots.acceptLoss(),
+    "backup:note-database": ({ found }) => dataLoss.noteDatabase(found),
+    "backup:note-write": (write) => dataLoss.noteWrite(write),
+    "backup:accept-loss": () => dataLoss.acceptLoss(),
   };
 }

@@ -49,8 +49,10 @@ function createTerminal() {
       vi.useFakeTimers({ toFake: ["Date"], now: new Date(`2026-03-${local}`) });
       const { backups } = startBackupHost({ record, userData, appVersion, freeBytes: async () => free });
       await backups.runStartupTasks();
-      const { hasRestoreFailed, noteDatabase } = backups.snapshots;
-      return { hasRestoreFailed: hasRestoreFailed(), noteDatabase };
+      return {
+        hasRestoreFailed: backups.snapshots.hasRestoreFailed(),
+        noteDatabase: backups.dataLoss.noteDatabase,
+      };
     },
   };
 }

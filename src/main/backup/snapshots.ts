@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
-import type { DatabaseState, DataLoss, NotedWrite, SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
+import type { SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
 import { snapshotId } from "#bridge/requests.ts";
 import { copyFolder, flushFolder, folderBytes, freeBytesOn, roomToRewrite, stampOf } from "#main/backup/disk.ts";
 import { isDriveFull } from "#main/backup/full-drive.ts";
@@ -12,7 +12,6 @@ import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
 import { logger } from "#main/log/logger.ts";
 import { reasonOf } from "#main/log/reason.ts";
 import { isContainedIn } from "#main/scheme/paths.ts";
-import { issuedNumbersOf } from "#main/terminal/config.ts";
 import type { TerminalRecord } from "#main/terminal/record.ts";
 import { appError, fieldRefusal } from "#shared/errors.ts";
 import { z } from "#shared/inputs/zod.ts";
@@ -200,29 +199,11 @@ export function createSnapshots(options: SnapshotOptions) {
     await changeManifest(id, { holdsUnsentWork: false });
   }
 
-  /**
-   * A till has a database before it is paired. If it finds none later, the browser could not read the old one and has
-   * deleted it. Returns what is known of the loss until a manager has dealt with it.
-   */
-  async function noteDatabase(found: DatabaseState): Promise<DataLoss | null> {
-    // It was copied from, or to, the data that is damaged now.
-    const unreadable = unproven ?? restored;
+  /** The copy of what a page opens now: it was taken from, or restored to, the live data at this start. */
+  function copyOfLiveData(): string | undefined {
+    const copy = unproven ?? restored;
     unproven = undefined;
-    const config = await record.readTerminalConfig();
-    // A page that has just created its database lacks the last write too.
-    const isLost = found === "new" || (found === "behind" && config?.lastWrite);
-    if (!isLost || !config?.identity) return config?.dataLoss ?? null;
-
-    const issued = issuedNumbersOf(config);
-    const hasCopy = await keepNewestSnapshot(unreadable).catch((error: unknown) => {
-      logger.error("backup", "no snapshot could be kept for the lost database", { detail: reasonOf(error) });
-      return true;
-    });
-    // It was lost right after the pairing, with nothing in it that head office lacks.
-    if (!issued && !hasCopy) return null;
-    logger.error("backup", "the database was damaged, and has lost documents", { found, ...issued });
-    await record.updateTerminalConfig({ dataLoss: issued ?? {}, lastWrite: undefined });
-    return issued ?? {};
+    return copy;
   }
 
   /** Marks the newest snapshot that may be sound as the only copy of unsent work. Returns whether there is one. */
@@ -308,13 +289,8 @@ export function createSnapshots(options: SnapshotOptions) {
     listSnapshots,
     deleteSnapshot,
     queueSnapshotRestore,
-    noteDatabase,
-    noteWrite: async (write: NotedWrite | null): Promise<void> => {
-      await record.updateTerminalConfig({ lastWrite: write ?? undefined });
-    },
-    acceptLoss: async (): Promise<void> => {
-      await record.updateTerminalConfig({ dataLoss: undefined });
-    },
+    copyOfLiveData,
+    keepNewestSnapshot,
     hasRestoreFailed: () => hasRestoreFailed,
   };
 }
