@@ -7,7 +7,7 @@ import { useBrand } from "#ui/hooks/frame.ts";
 import { AppRoutes } from "#ui/routes/AppRoutes.tsx";
 import { useAskBeforeNavigating, useAskBeforeQuitting } from "#ui/routes/leaving.ts";
 import { LanguagePreference } from "#ui/session/LanguagePreference.tsx";
-import { PaymentStatusKeeper } from "#ui/session/PaymentStatusKeeper.tsx";
+import { OrderSettler } from "#ui/session/OrderSettler.tsx";
 import { SessionProvider } from "#ui/session/SessionProvider.tsx";
 
 export function App({ booting }: { readonly booting: Promise<BootValue> }) {
@@ -26,7 +26,7 @@ function AppFrame() {
     <ReplicationProvider database={database} terminal={terminal}>
       <SessionProvider database={database} terminal={terminal}>
         <LanguagePreference />
-        <PaymentStatusKeeper />
+        <OrderSettler />
         <BrandCountry>
           <AppRoutes />
         </BrandCountry>

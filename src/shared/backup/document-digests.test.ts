@@ -34,9 +34,7 @@ test.each<[string, MigrationSteps, boolean]>([
   expect(digestsThatFit(versions, steps).includes(documentDigest(written, stepsTo(1)))).toBe(fits);
 });
 
-test("the backups of the first tills can be restored, although the order form has changed many times since", async () => {
-  // What version 8 of the drafts put into a backup: at first the digest of the whole schema.
-  expect((await restorableDigests())["order_drafts"]).toEqual(
-    expect.arrayContaining(["de10c107e70d7a49", "768de336f9aa0fad"]),
-  );
+test("a backup from before many changes of the order form can be restored", async () => {
+  // What version 8 of the drafts put into a backup.
+  expect((await restorableDigests())["order_drafts"]).toContain("768de336f9aa0fad");
 });

@@ -1,6 +1,6 @@
 import { migrationsFor } from "#shared/migrations/migrations.ts";
 import { type MigrationSteps, passThrough } from "#shared/migrations/steps.ts";
-import { digestOf, schemaDigest } from "#shared/registry/schema-digest.ts";
+import { digestOf } from "#shared/registry/schema-digest.ts";
 import { ALL_SCHEMAS, type AnyCollectionName } from "#shared/registry/schemas.ts";
 import type { CollectionSchema } from "#shared/schema/fragment.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
@@ -43,7 +43,5 @@ export const digestsThatFit = (versions: Readonly<Record<string, string>>, steps
       ([to, step]) => Number(to) > Number(version) && step !== passThrough,
     );
     if (isConverted) return [];
-    const schema = JSON.parse(text) as CollectionSchema;
-    // The first backups held the digest of the whole schema.
-    return [documentDigest(schema, steps), schemaDigest(schema)];
+    return [documentDigest(JSON.parse(text) as CollectionSchema, steps)];
   });

@@ -8,8 +8,8 @@ import { businessDateInZone } from "#shared/utils/business-date.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { changesSinceClosing$ } from "#ui/db/day-closing/reads.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
+import { settleOrdersAfterSync } from "#ui/db/orders/after-sync.ts";
 import { readLedgerOnce } from "#ui/db/pay/ledger.ts";
-import { syncPaymentStatusAfter } from "#ui/db/payments/status-after-sync.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
 import { goodsStockNote$ } from "#ui/db/stock/order-stock.ts";
 import { receiptFor } from "#ui/papers/customer-receipt.ts";
@@ -25,7 +25,7 @@ export async function compareBooks(life: Life, salesTaxPercent: number) {
   const rows = ["orders", ...books.lines.keys()].map((id, at) =>
     at === 0 ? `orders|${orderId}` : `order_details|${id}`,
   );
-  await syncPaymentStatusAfter(database, rows, await life.context());
+  await settleOrdersAfterSync(database, rows, await life.context());
   const { order, garments, payments, totals } = await view();
   const brand = (await database.brands.get(till.brandId))!;
   const fiscalRecords = await findOrderRecords(database, till.brandId, orderId);

@@ -3,10 +3,10 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { findOrderRecords } from "#ui/db/fiscal/records.ts";
+import { settleOrdersAfterSync } from "#ui/db/orders/after-sync.ts";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import { recordPayments } from "#ui/db/payments/record-payments.ts";
 import { recordRefunds } from "#ui/db/payments/refunds.ts";
-import { syncPaymentStatusAfter } from "#ui/db/payments/status-after-sync.ts";
 import { voidPayment } from "#ui/db/payments/void-payment.ts";
 import { ReplicationLifecycle } from "#ui/db/replication/lifecycle.ts";
 import { handOverGarments } from "#ui/db/shelves/hand-over.ts";
@@ -83,7 +83,7 @@ async function openTill(office: HeadOffice, code: string, { currencyCode }: Coun
     async checkSent() {
       const rows = [...sent];
       sent.clear();
-      await syncPaymentStatusAfter(database, rows, context);
+      await settleOrdersAfterSync(database, rows, context);
       return rows.length > 0;
     },
     async figures() {

@@ -1,6 +1,6 @@
 import type { Observable } from "rxjs";
 import { log } from "#bridge/page/client.ts";
-import { awaitsUpdate, CONTESTED, isTemporary, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
+import { awaitsUpdate, wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
 import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync-state.schema.ts";
 import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { integrityRulesFor } from "#shared/rules/registry.ts";
@@ -82,19 +82,9 @@ export async function dismissRefused(database: TillDatabase, rowId: string): Pro
 export const reconcileOutbox = (store: DocumentStore): Promise<void> =>
   makePending(
     store,
-    (row) => !wasDeadLettered(row.failureCode) || wasOnceTakenForFinal(row),
+    (row) => !wasDeadLettered(row.failureCode),
     "cleared stale outbox failure stamps from a previous run",
   );
-
-/**
- * Earlier versions recorded a temporary refusal as a final one, with its own code in the reason. They also removed the
- * stock movements that were refused like this, which are lost.
- */
-function wasOnceTakenForFinal({ collectionName, failureCode, failureReason = "" }: SyncState): boolean {
-  const [, code] = /^([A-Z_]+): /.exec(failureReason) ?? [];
-  if (failureCode !== "VALIDATION_FAILED" || code === undefined || collectionName === "stock_movements") return false;
-  return isTemporary(code) && failureReason !== CONTESTED.failureReason;
-}
 
 /** Sends the writes again that head office may accept by now. Call it whenever head office may have been updated. */
 export const retryRefusedWrites = (store: DocumentStore): Promise<void> =>

@@ -4,8 +4,8 @@ import type { AppError } from "#shared/errors.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { sentState } from "#ui/db/outbox/unsent.ts";
 import { localRecordOf, loadLocalRecords, putLocalRecord, rowRange } from "#ui/db/replication/local-records.ts";
-import { inPushOrder, type MustWait } from "#ui/db/replication/push-order.ts";
 import { failedRow } from "#ui/db/replication/reconcile.ts";
+import { withReleasesFirst, type MustWait } from "#ui/db/replication/waiting-for-unique-values.ts";
 import { type PushRow, toWire } from "#ui/db/replication/wire.ts";
 import { documentsWrittenBy, UNFINISHED_RUNS } from "#ui/db/sagas/unfinished.ts";
 import { ReadSteps } from "#ui/db/store/collection-steps.ts";
@@ -66,7 +66,7 @@ export const takeBatch = (
       outgoing.push({ id: row.documentId, edit, state, row: { newDocumentState: toWire(state, notes), ...assumed } });
     }
     const last = records.length < size ? undefined : records.at(-1);
-    return { outgoing: inPushOrder(collection, outgoing), next: last && String(last["documentId"]) };
+    return { outgoing: withReleasesFirst(collection, outgoing), next: last && String(last["documentId"]) };
   });
 
 /** Head office must not see half of a saga, such as an order without its garments. Its documents wait until it ends. */

@@ -2,13 +2,10 @@ import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ChangeStreamEvent, PullPage, PushAnswer, SyncStatus, WireDocument } from "#bridge/sync.ts";
 import { wasDeadLettered } from "#shared/collections/sync-state/dead-letters.ts";
-import type { SyncState } from "#shared/collections/sync-state/sync-state.schema.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { appError } from "#shared/errors.ts";
 import { readForBackup } from "#ui/db/outbox/backup.ts";
-import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { dismissRefused, garmentOfRefused, readHeadOfficeHas } from "#ui/db/outbox/outbox.ts";
-import { unsentOf } from "#ui/db/outbox/unsent.ts";
 import { beginPull, completePull } from "#ui/db/replication/begin-pull.ts";
 import { SYNC_DEFAULT_BATCH_SIZE } from "#ui/db/replication/collection-replication.ts";
 import { filesOf } from "#ui/db/replication/files.ts";
@@ -22,8 +19,6 @@ import { insertStep } from "#ui/db/sagas/plan.ts";
 import { runSaga } from "#ui/db/sagas/run-saga.ts";
 import { TILL_MODEL } from "#ui/db/store/model.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
-import { documentOf } from "#ui/db/store/record.ts";
-import { readRecords } from "#ui/db/store/requests.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryDisk, MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
@@ -646,21 +641,6 @@ describe("head office's response to a push", () => {
     await db.customers.modify("1", (one) => ({ ...one, notes: "Corrected", version: 2 }));
     await rest();
     expect(await rows()).toEqual([]);
-  });
-
-  test("for now, which an earlier version took for final: it is sent again at the next start", async () => {
-    await db.customers.insert(customer("1"));
-    await db.customers.insert(customer("2"));
-    const reasons = ["TIMEOUT: Head office was busy.", "CURRENCY_MISMATCH: Another currency."];
-    await db.change(["sync_state"], function* (scope) {
-      for (const [at, record] of (yield* readRecords("sync_state")).entries()) {
-        const row = documentOf(record) as unknown as SyncState;
-        const failure = { failureCode: "VALIDATION_FAILED", failureReason: String(reasons[at]) } as const;
-        yield* putRow(scope, documentOf(record), { ...row, status: "failed", ...failure }, unsentOf(record));
-      }
-    });
-    await replicate("customers");
-    expect((await rows()).map(({ documentId }) => documentId)).toEqual(["2"]);
   });
 
   test.each([

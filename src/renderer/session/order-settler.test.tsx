@@ -5,7 +5,7 @@ import { nowAsDateString } from "#ui/db/ids.ts";
 import { putRow } from "#ui/db/outbox/outbox-hook.ts";
 import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { renderScreen } from "#ui/screens/testing.tsx";
-import { PaymentStatusKeeper } from "#ui/session/PaymentStatusKeeper.tsx";
+import { OrderSettler } from "#ui/session/OrderSettler.tsx";
 
 afterEach(() => void vi.useRealTimers());
 
@@ -17,7 +17,7 @@ test("what was sent before somebody signed in, and before a restart, also correc
   const atRest = { connection: { state: "online", since: "2026-03-01T12:00:00.000Z" } } as const;
   const screen = { database, terminal: { brandId, storeId }, status: atRest };
   const signedOut = { session: null, user: null, authorizationReady: false, can: () => false };
-  const beforeRestart = renderScreen(<PaymentStatusKeeper />, { ...screen, session: signedOut });
+  const beforeRestart = renderScreen(<OrderSettler />, { ...screen, session: signedOut });
   await act(async () => {});
   const garment = await database.sync_state.get("order_details|garment");
   if (!garment) throw new Error("The garment was not to be sent.");
@@ -45,12 +45,12 @@ test("what was sent before somebody signed in, and before a restart, also correc
   expect(await database.sync_state.get("orders|order")).toBeDefined();
 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const { remove } = renderScreen(<PaymentStatusKeeper />, {
+  const { remove } = renderScreen(<OrderSettler />, {
     ...screen,
     session: { user: { ...user, id: "u" } as never },
   });
   await act(() => vi.advanceTimersByTimeAsync(3000));
   await vi.waitFor(async () => expect((await database.orders.get("order"))?.paymentStatus).toBe("unpaid"));
-  await vi.waitFor(() => expect(localStorage.getItem("korvanest.payment-status.unchecked")).toBe(""));
+  await vi.waitFor(() => expect(localStorage.getItem("korvanest.orders.unsettled")).toBe(""));
   remove();
 });

@@ -70,7 +70,7 @@ function* findReleasing(
 }
 
 /** Orders one batch, for the documents that could not wait for each other. Other rows keep their order. */
-export function inPushOrder<Item extends { readonly row: PushRow }>(
+export function withReleasesFirst<Item extends { readonly row: PushRow }>(
   collection: CollectionName,
   items: readonly Item[],
 ): Item[] {

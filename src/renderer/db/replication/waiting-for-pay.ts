@@ -2,7 +2,7 @@ import { blocksSending } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { localRecordOf, rowRange } from "#ui/db/replication/local-records.ts";
-import type { MustWait } from "#ui/db/replication/push-order.ts";
+import type { MustWait } from "#ui/db/replication/waiting-for-unique-values.ts";
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import type { Steps } from "#ui/db/store/port.ts";
 import { getRecords, readRecords } from "#ui/db/store/requests.ts";

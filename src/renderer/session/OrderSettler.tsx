@@ -10,13 +10,13 @@ import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 /**
- * Another till that reconnected at the same moment may still be sending, and half of its change would give a wrong
- * status.
+ * Another till that reconnected at the same moment may still be sending, and half of its change would settle an order
+ * wrongly.
  */
 const QUIET_MS = 3000;
 
-/** An order's payment status and its declarations depend on these. */
-const STATUS_SOURCES: ReadonlySet<string> = new Set<CollectionName>([
+/** What `settleOrdersAfterSync` puts right depends on these. */
+const SETTLED_FROM: ReadonlySet<string> = new Set<CollectionName>([
   "orders",
   "order_details",
   "payments",
@@ -25,13 +25,13 @@ const STATUS_SOURCES: ReadonlySet<string> = new Set<CollectionName>([
 
 /** Two weeks of a busy season without a connection. A workshop's till may never see anybody who records payments. */
 const MOST_NOTED = 20_000;
-const CHECKED_AT_ONCE = 500;
+const SETTLED_AT_ONCE = 500;
 
 /**
- * Renders nothing. Notes what this till has sent, also while nobody is signed in, and checks the payment status of those
- * orders once replication has come to rest and somebody is there who may record payments.
+ * Renders nothing. Notes what this till has sent, also while nobody is signed in, and settles those orders once replication
+ * has come to rest and somebody is there who may record payments.
  */
-export function PaymentStatusKeeper() {
+export function OrderSettler() {
   const { database } = useBoot();
   const context = useActing();
   const mayWrite = useSession().can("payment.record") && context !== undefined;
@@ -42,47 +42,47 @@ export function PaymentStatusKeeper() {
   // Each document that still comes in starts the wait again.
   const restingAfter = mayWrite && isAtRest ? received : undefined;
 
-  const check = useEffectEvent(async () => {
-    const sent = readUnchecked();
+  const settle = useEffectEvent(async () => {
+    const sent = readUnsettled();
     if (!context || sent.length === 0) return;
     try {
-      const { syncPaymentStatusAfter } = await import("#ui/db/payments/status-after-sync.ts");
-      for (let at = 0; at < sent.length; at += CHECKED_AT_ONCE) {
-        const checked = sent.slice(at, at + CHECKED_AT_ONCE);
-        await syncPaymentStatusAfter(database, checked, context);
-        keepUnchecked(readUnchecked().filter((id) => !checked.includes(id)));
+      const { settleOrdersAfterSync } = await import("#ui/db/orders/after-sync.ts");
+      for (let at = 0; at < sent.length; at += SETTLED_AT_ONCE) {
+        const settled = sent.slice(at, at + SETTLED_AT_ONCE);
+        await settleOrdersAfterSync(database, settled, context);
+        keepUnsettled(readUnsettled().filter((id) => !settled.includes(id)));
       }
     } catch (error) {
-      log.warn("payments", "the payment status was not checked after a sync", { code: toAppError(error).code });
+      log.warn("orders", "what was sent was not settled with what arrived", { code: toAppError(error).code });
     }
   });
 
   useEffect(() => {
     const stillWaiting = new Set(waiting.map(({ id }) => id));
     const sent = previous.current.filter(
-      ({ id, collectionName }) => STATUS_SOURCES.has(collectionName) && !stillWaiting.has(id),
+      ({ id, collectionName }) => SETTLED_FROM.has(collectionName) && !stillWaiting.has(id),
     );
     previous.current = waiting;
     if (sent.length > 0) {
       const ids = sent.map(({ id }) => id);
-      keepUnchecked([...readUnchecked().filter((id) => !ids.includes(id)), ...ids].slice(-MOST_NOTED));
+      keepUnsettled([...readUnsettled().filter((id) => !ids.includes(id)), ...ids].slice(-MOST_NOTED));
     }
     if (restingAfter === undefined) return undefined;
-    const timer = setTimeout(() => void check(), QUIET_MS);
+    const timer = setTimeout(() => void settle(), QUIET_MS);
     return () => clearTimeout(timer);
   }, [restingAfter, waiting]);
   return null;
 }
 
 /** The outbox rows of the sent writes. Kept across restarts, because people close the till as soon as nothing waits. */
-const KEY = "korvanest.payment-status.unchecked";
+const KEY = "korvanest.orders.unsettled";
 
-const readUnchecked = (): readonly string[] => readKeptIds(KEY);
+const readUnsettled = (): readonly string[] => readKeptIds(KEY);
 
-function keepUnchecked(rowIds: readonly string[]): void {
+function keepUnsettled(rowIds: readonly string[]): void {
   try {
     keepIds(KEY, rowIds);
   } catch (error) {
-    log.warn("payments", "what was sent could not be noted", { code: toAppError(error).code });
+    log.warn("orders", "what was sent could not be noted", { code: toAppError(error).code });
   }
 }

@@ -6,11 +6,12 @@ import { syncPaymentStatus } from "#ui/db/payments/payment-status.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /**
- * Recomputes the payment status of the orders that these writes changed, which are named by their outbox rows. Each till
- * stores the status as it sees it, so if one takes the full price while another adds a garment, the order would wrongly
- * show as paid. The till that reaches head office last sees both changes. It also corrects what both declared.
+ * Puts right what tills have made of one order without knowing of each other, once the writes of these outbox rows are at
+ * head office: opens a cancelled order again for a part that was handed over, and corrects its payment status and its
+ * declarations. Each till stores them as it sees the order, so if one takes the full price while another adds a garment, it
+ * would wrongly show as paid. The till that reaches head office last sees both changes.
  */
-export async function syncPaymentStatusAfter(
+export async function settleOrdersAfterSync(
   database: TillDatabase,
   rowIds: readonly string[],
   context: Acting,
