@@ -104,14 +104,18 @@ it("replaces the number in a box that gets the focus, until a second click sets 
   for (const name of ["money-IRT", "entry-fraction", "stepper-2"]) {
     const box = page.locator(`[data-sample=${name}] input`).first();
     await box.focus();
-    await press("7", "Tab");
+    await press("7", "8", "Tab");
+    // A dialog gives the focus, and the person clicks all the same.
+    await box.focus();
     await box.click();
-    await press("8", "9", "Tab");
+    await press("9");
+    const changed = await box.inputValue();
+    await press("Tab");
     await box.click({ position: { x: 3, y: 10 } });
     await press("6", "5");
     await box.click();
     await press("Home", "4");
-    expect([name, await box.inputValue()]).toEqual([name, "465"]);
+    expect([name, changed, await box.inputValue()]).toEqual([name, "9", "465"]);
   }
 });
 
@@ -283,6 +287,22 @@ it("a toast covers no dialog, and can be closed while one is open", async () => 
     await newest.getByRole("button", { name: stringsFor(language).close }).click();
     await newest.waitFor({ state: "detached" });
     expect(await dialog.count()).toBe(1);
+  }
+});
+
+it("after a press on a toast the cursor is where it was, and stays where it goes next", async () => {
+  for (const isByMouse of [true, false]) {
+    await open("floating", "en");
+    for (const name of ["Toasts", "Warning"]) await page.getByRole("button", { name }).press("Enter");
+    const retry = page.getByRole("button", { name: "Retry" });
+    if (isByMouse) await retry.click();
+    else await retry.press("Enter");
+    expect(await page.locator(":focus").textContent()).toBe("Warning");
+    await page.mouse.move(900, 20);
+    const next = page.getByRole("button", { name: "Popover" });
+    await next.focus();
+    await page.locator("[data-sonner-toast]").first().waitFor({ state: "detached" });
+    expect(await next.and(page.locator(":focus")).count()).toBe(1);
   }
 });
 

@@ -4,7 +4,7 @@ import Info from "lucide-react/icons/info";
 import LoaderCircle from "lucide-react/icons/loader-circle";
 import OctagonX from "lucide-react/icons/octagon-x";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import type { CSSProperties } from "react";
+import type { CSSProperties, MouseEvent } from "react";
 import { Toaster, type ToasterProps } from "sonner";
 import { useTheme } from "#ui/components/theme.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -19,21 +19,32 @@ export function Toaster2(props: ToasterProps) {
   const { theme } = useTheme();
   const direction = useDirection();
   return (
-    <Toaster
-      theme={theme}
-      dir={direction}
-      position={direction === "rtl" ? "bottom-right" : "bottom-left"}
-      offset={OFFSET}
-      icons={ICONS}
-      style={STYLE}
-      closeButton
-      expand
-      containerAriaLabel={t.messages}
-      toastOptions={{ classNames: CLASSES, closeButtonAriaLabel: t.close }}
-      {...props}
-    />
+    <div className="contents" onMouseDown={keepFocus} onClick={giveFocusBack}>
+      <Toaster
+        theme={theme}
+        dir={direction}
+        position={direction === "rtl" ? "bottom-right" : "bottom-left"}
+        offset={OFFSET}
+        icons={ICONS}
+        style={STYLE}
+        closeButton
+        expand
+        containerAriaLabel={t.messages}
+        toastOptions={{ classNames: CLASSES, closeButtonAriaLabel: t.close }}
+        {...props}
+      />
+    </div>
   );
 }
+
+/** A press on a toast leaves the cursor where somebody types. */
+const keepFocus = (event: MouseEvent) => event.preventDefault();
+
+/**
+ * After a key on a toast's button, sonner gives the focus back to what had it as soon as the button loses it. When that goes
+ * with its toast, sonner would wait for the last toast, and take the focus out of whatever somebody types in then.
+ */
+const giveFocusBack = ({ target }: MouseEvent) => (target as HTMLElement).blur();
 
 const OFFSET = { left: "var(--toast-inset)", right: "var(--toast-inset)", bottom: "var(--toast-foot)" };
 

@@ -21,16 +21,16 @@ export function useCaret(): (box: HTMLInputElement, position: number) => void {
 }
 
 /**
- * The handlers of an input whose text is selected as it gets the focus, so that typing replaces it. A second click sets
- * the caret. When the form changes the text afterwards, as a late read does, the new text is selected too, until somebody
- * types or leaves.
+ * The handlers of an input whose text is selected as it gets the focus, so that typing replaces it. The first click keeps
+ * it selected, whoever gave the focus, and the second sets the caret. When the form changes the text afterwards, as a late
+ * read does, the new text is selected too, until somebody types or leaves.
  */
 export function useSelectedText() {
-  const selected = useRef<{ readonly box: HTMLInputElement; readonly text: string } | null>(null);
-  /** Where the press began that gives the input the focus. */
+  const selected = useRef<{ readonly box: HTMLInputElement; readonly text: string; readonly isClicked: boolean }>(null);
+  /** Where the first press began. */
   const pressedAt = useRef<number>(undefined);
-  const select = (box: HTMLInputElement) => {
-    selected.current = { box, text: box.value };
+  const select = (box: HTMLInputElement, isClicked: boolean) => {
+    selected.current = { box, text: box.value, isClicked };
     box.select();
   };
   const release = () => {
@@ -38,20 +38,22 @@ export function useSelectedText() {
     pressedAt.current = undefined;
   };
   useLayoutEffect(() => {
-    if (selected.current && selected.current.box.value !== selected.current.text) select(selected.current.box);
+    const { current } = selected;
+    if (current && current.box.value !== current.text) select(current.box, current.isClicked);
   });
   const handlers = {
     onPointerDown: ({ currentTarget, clientX }: PointerEvent) => {
-      pressedAt.current = currentTarget === document.activeElement ? undefined : clientX;
+      const isFirst = currentTarget !== document.activeElement || selected.current?.isClicked === false;
+      pressedAt.current = isFirst ? clientX : undefined;
     },
     onFocus: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
-      if (pressedAt.current === undefined) select(currentTarget);
+      if (pressedAt.current === undefined) select(currentTarget, false);
     },
     onMouseUp: (event: MouseEvent<HTMLInputElement>) => {
       // Unless the pointer was drawn over a part to mark it.
       if (Math.abs(event.clientX - (pressedAt.current ?? Infinity)) < 4) {
         event.preventDefault();
-        select(event.currentTarget);
+        select(event.currentTarget, true);
       }
       pressedAt.current = undefined;
     },

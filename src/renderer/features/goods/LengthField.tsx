@@ -2,6 +2,7 @@ import Delete from "lucide-react/icons/delete";
 import { useState } from "react";
 import type { ProductUnit } from "#shared/constants/products.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { useSelectedText } from "#ui/components/caret.ts";
 import { useCountry } from "#ui/components/country.ts";
 import { FieldError } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
@@ -36,9 +37,15 @@ export function LengthField(props: LengthFieldProps) {
   const country = useCountry();
   /** What was typed here. After any other text, a quick length for one, the keypad begins a new number. */
   const [typed, setTyped] = useState<string>();
+  const selection = useSelectedText();
   const unitLabel = unitText(unit, t);
   const hintId = `${id}-hint`;
   const hasHint = invalid || precision > 0;
+  function type(text: string) {
+    selection.release();
+    setTyped(text);
+    onChange(text);
+  }
   return (
     <div className="flex min-w-0 flex-col gap-near">
       <label htmlFor={id} className="text-xs font-label text-muted-foreground">
@@ -57,11 +64,9 @@ export function LengthField(props: LengthFieldProps) {
           aria-describedby={hasHint ? hintId : undefined}
           className="h-target max-w-40 text-lg! font-title"
           value={value}
-          onChange={(event) => {
-            setTyped(event.currentTarget.value);
-            onChange(event.currentTarget.value);
-          }}
-          onFocus={(event) => event.currentTarget.select()}
+          onChange={(event) => type(event.currentTarget.value)}
+          onBlur={selection.release}
+          {...selection.handlers}
         />
         {unitLabel && <span className="text-muted-foreground">{unitLabel}</span>}
       </div>
@@ -86,11 +91,7 @@ export function LengthField(props: LengthFieldProps) {
         <Keypad
           hasPoint={precision > 0}
           disabled={disabled}
-          onPress={(key) => {
-            const next = pressKey(value === typed ? value : "", key, precision);
-            setTyped(next);
-            onChange(next);
-          }}
+          onPress={(key) => type(pressKey(value === typed ? value : "", key, precision))}
         />
       )}
     </div>
