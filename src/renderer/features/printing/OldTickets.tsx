@@ -47,11 +47,6 @@ export function OldTickets({ orderId }: { readonly orderId?: string }) {
             ))}
             {rows.length > NUMBERS_SHOWN && <Latin>+ {rows.length - NUMBERS_SHOWN}</Latin>}
           </p>
-          {printer.failure && (
-            <p>
-              {t.orderPrintFailed} <bdi>{printer.failure}</bdi>
-            </p>
-          )}
         </div>
         <Button
           variant="outline"

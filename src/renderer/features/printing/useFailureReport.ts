@@ -1,4 +1,3 @@
-import { useEffect, useRef, useState } from "react";
 import { useNavigate } from "react-router";
 import { toast } from "sonner";
 import type { PrintFault } from "#shared/printing/print-fault.ts";
@@ -13,39 +12,35 @@ const TEXT_OF_FAULT = {
   no_response: "printNoResponse",
 } as const satisfies Record<PrintFault, StringKey>;
 
+let shown: string | number | undefined;
+
+function clearFailure(): void {
+  if (shown !== undefined) toast.dismiss(shown);
+  shown = undefined;
+}
+
 /**
- * The text of a screen's last failed print. A print can outlast its screen; its failure is then a toast, which stays until
- * it is closed.
+ * A failed print is a toast on every screen: it comes some seconds after the press, when it may move nothing, and often
+ * when its screen has been left. It stays until it is closed or something else is printed.
  */
 export function useFailureReport() {
   const t = useStrings();
   const navigate = useNavigate();
-  const [failure, setFailure] = useState<string>();
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
 
   function reportFailure({ code, reason, fault }: PrintFailure): void {
     const text = code === "PRINTING_HALTED" ? t.printingHaltedNotice : fault ? t[TEXT_OF_FAULT[fault]] : reason;
-    if (isShown.current) setFailure(text);
-    else {
-      toast.error(t.printFailed, {
-        // Each order would add another of the same, until they cover the screen.
-        id: text,
-        description: isolateForDisplay(text),
-        duration: Infinity,
-        // The text sends the person to the settings, whose place in the menu is under the toast.
-        action: fault === "no_printer" && {
-          label: t.navSettings,
-          onClick: () => void navigate(ROUTES.settings.path),
-        },
-      });
-    }
+    // Each order would add another of the same, until they cover the screen.
+    clearFailure();
+    shown = toast.error(t.printFailed, {
+      description: isolateForDisplay(text),
+      duration: Infinity,
+      // The text sends the person to the settings, whose place in the menu is under the toast.
+      action: fault === "no_printer" && {
+        label: t.navSettings,
+        onClick: () => void navigate(ROUTES.settings.path),
+      },
+    });
   }
 
-  return { failure, reportFailure, clearFailure: () => setFailure(undefined) };
+  return { reportFailure, clearFailure };
 }

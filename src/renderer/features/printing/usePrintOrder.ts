@@ -26,7 +26,7 @@ import { composePieceTags } from "#ui/papers/piece-tags.ts";
 
 export type OrderPrinter = ReturnType<typeof usePrintOrder>;
 
-/** Prints the papers of an order or a draft. Disable the controls while `printing` or `halted`, and show `failure`. */
+/** Prints the papers of an order or a draft. Disable the controls while `printing` or `halted`. */
 export function usePrintOrder(brand: Brand | undefined) {
   const { print, ...state } = usePrinter(brand);
   return {
@@ -50,9 +50,9 @@ export function usePrintOrder(brand: Brand | undefined) {
     printDraftTicket: (draft: DraftToPrint, orderDetailId: string) =>
       print(async (till) => composeGarmentTicket(await draftContextFor(till, draft), orderDetailId)),
 
-    printTappeDesign: (design: DesignToPrint) =>
+    printTappeDesign: (design: Omit<DesignToPrint, "svg">, draw: () => Promise<string>) =>
       print(async (till) => {
-        const svg = await printablePicture(design.svg);
+        const svg = await printablePicture(await draw());
         return composeTappeDesign({ ...(await paperContextFor(till)), ...design, svg, now: nowAsDateString() });
       }),
 

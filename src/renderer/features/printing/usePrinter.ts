@@ -17,15 +17,10 @@ import { useLanguage } from "#ui/strings/language.tsx";
 type Compose = (till: PrintingTill) => Promise<PrintJob | undefined>;
 
 interface Printer {
-  /**
-   * Resolves to whether the paper was printed. Never rejects: a failure shows in `failure`, or as a toast when the screen
-   * has been left meanwhile.
-   */
+  /** Resolves to whether the paper was printed. Never rejects: a failure is announced. */
   readonly print: (compose: Compose) => Promise<boolean>;
   readonly printing: boolean;
-  readonly failure: string | undefined;
   readonly halted: boolean;
-  readonly clearFailure: () => void;
 }
 
 /** A screen's printing. For the papers of an order or a draft, `usePrintOrder` has the composers ready. */
@@ -36,7 +31,7 @@ export function usePrinter(brand: Brand | undefined): Printer {
   const halted = usePrintingHalted();
   const preview = usePrintPreview();
   const [running, setRunning] = useState(0);
-  const { failure, reportFailure, clearFailure } = useFailureReport();
+  const { reportFailure, clearFailure } = useFailureReport();
 
   async function print(compose: Compose): Promise<boolean> {
     if (halted) return false;
@@ -49,7 +44,7 @@ export function usePrinter(brand: Brand | undefined): Printer {
     return outcome.ok;
   }
 
-  return { print, printing: running > 0, failure, halted, clearFailure };
+  return { print, printing: running > 0, halted };
 }
 
 async function composeAndSend(compose: Compose, till: PrintingTill, preview: boolean): Promise<PrintOutcome> {

@@ -101,11 +101,6 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {t.profileTakenBack}
         </Notice>
       )}
-      {printer.failure && (
-        <Notice tone="warning" actions={dismissButton(printer.clearFailure)}>
-          {t.orderPrintFailed} <bdi>{printer.failure}</bdi>
-        </Notice>
-      )}
       {startNotice && <Notice tone="warning">{t[startNotice]}</Notice>}
       {taking.takenOrder && isBlank && <TakenBanner taken={taking.takenOrder} model={model} />}
     </div>

@@ -161,11 +161,6 @@ function Banners({ model: { view, banners, printer, haltedNoticeId } }: ModelPro
           {t.printingHaltedNotice}
         </Notice>
       )}
-      {printer.failure && (
-        <Notice tone="warning">
-          {t.orderPrintFailed} <bdi>{printer.failure}</bdi>
-        </Notice>
-      )}
       <OldTickets orderId={view.order.id} />
     </NoticeArea>
   );

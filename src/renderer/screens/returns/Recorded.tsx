@@ -18,18 +18,16 @@ interface RecordedProps {
 }
 
 /** Shows head office's reference number, the slip's print status and the next actions. */
-export function Recorded({ reference, printer: { halted, failure }, children }: RecordedProps) {
+export function Recorded({ reference, printer: { halted, hasFailed }, children }: RecordedProps) {
   const t = useStrings();
-  const hasFailed = !halted && failure !== undefined;
   const printing = hasFailed ? t.retSlipNotPrinted : t.retSlipPrinting;
   return (
     <>
       <Alert variant="success" role="status">
         <CircleCheck />
         <AlertTitle>{fillNodes(t.retRecordedAs, { n: <Latin>{reference}</Latin> })}</AlertTitle>
-        <AlertDescription id={SLIP_STATE_ID} className={hasFailed ? "text-destructive" : undefined}>
-          <p>{halted ? t.printingHaltedNotice : printing}</p>
-          {hasFailed && <bdi className="text-xs">{failure}</bdi>}
+        <AlertDescription id={SLIP_STATE_ID} className={hasFailed && !halted ? "text-destructive" : undefined}>
+          {halted ? t.printingHaltedNotice : printing}
         </AlertDescription>
       </Alert>
       <ul className="divide-y rounded-card border bg-card *:px-group *:py-field">{children}</ul>

@@ -460,7 +460,7 @@ test("the slip prints once by itself, and again on demand after a failure", asyn
   await press(t.retReasonTooBig);
   await record();
   await shows(fill(t.retOldDebtStays, { amt: formatMoney(toman(60)) }));
-  await shows(`${t.retSlipNotPrinted}Out of paper.`);
+  await shows(t.retSlipNotPrinted);
   await press(t.retPrintAgain);
   await until(() => print.mock.calls.length > 1 && !buttons(t.retPrintAgain)[0]?.disabled);
   await shows(t.retSlipPrinting);

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { readPaperBuyer } from "#ui/db/tax/standing.ts";
@@ -10,19 +11,24 @@ export type RecordedVisit = Pick<ReturnSlipContext, "record" | "order" | "garmen
 
 export type SlipPrinter = ReturnType<typeof useSlipPrint>;
 
-/** A slip is composed afresh for each print. Whatever goes wrong on the way shows in `failure`. */
+/** A slip is composed afresh for each print. */
 export function useSlipPrint(brand: Brand) {
-  const { print, printing, failure, halted } = usePrinter(brand);
+  const { print, printing, halted } = usePrinter(brand);
+  const [hasFailed, setFailed] = useState(false);
+  async function printSlip(compose: Parameters<typeof print>[0]) {
+    setFailed(false);
+    setFailed(!(await print(compose)));
+  }
   return {
     printing,
-    failure,
+    hasFailed,
     halted,
     printReturn: (visit: RecordedVisit) =>
-      void print(async (till) => {
+      void printSlip(async (till) => {
         const buyer = await readPaperBuyer(till.database, visit.order);
         return composeReturnSlip({ ...(await paperContextFor(till)), ...buyer, ...visit });
       }),
     printRefund: (refund: UnlinkedRefundRecord) =>
-      void print(async (till) => composeUnlinkedRefundSlip({ ...(await paperContextFor(till)), refund })),
+      void printSlip(async (till) => composeUnlinkedRefundSlip({ ...(await paperContextFor(till)), refund })),
   };
 }

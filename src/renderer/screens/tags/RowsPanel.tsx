@@ -4,7 +4,6 @@ import X from "lucide-react/icons/x";
 import { memo, useEffect, useId, useState } from "react";
 import { MAX_PRODUCT_TAG_COUNT } from "#shared/constants/companion.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
-import { Alert } from "#ui/components/Alert.tsx";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
@@ -141,7 +140,7 @@ const VariantRow = memo(function VariantRow(props: VariantRowProps) {
   );
 });
 
-function PrintBar({ total, refusals, isOverLimit, halted, printing, sent, failure, print }: TagsModel) {
+function PrintBar({ total, refusals, isOverLimit, halted, printing, sent, print }: TagsModel) {
   const t = useStrings();
   const noteId = useId();
   const overLimit = fill(t.tagsOverLimit, { n: formatNumber(total), max: formatNumber(MAX_STICKERS_PER_PRINT) });
@@ -164,14 +163,6 @@ function PrintBar({ total, refusals, isOverLimit, halted, printing, sent, failur
           {fill(t.tagsPrintButton, { n: formatNumber(total) })}
         </Button>
       </div>
-      {failure && (
-        <Alert variant="destructive">
-          <div>
-            <p>{t.orderPrintFailed}</p>
-            <p dir="auto">{failure}</p>
-          </div>
-        </Alert>
-      )}
     </div>
   );
 }

@@ -11,7 +11,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function useTagPrinting() {
   const halted = usePrintingHalted();
   const preview = usePrintPreview();
-  const { failure, reportFailure, clearFailure } = useFailureReport();
+  const { reportFailure, clearFailure } = useFailureReport();
   const [state, setState] = useState<{ printing: boolean; sent?: number }>({ printing: false });
   const isRunning = useRef(false);
 
@@ -26,7 +26,7 @@ export function useTagPrinting() {
     if (result.failure) reportFailure(result.failure);
   }
 
-  return { ...state, print, failure, halted };
+  return { ...state, print, halted };
 }
 
 /** `undefined` while it is not known. */

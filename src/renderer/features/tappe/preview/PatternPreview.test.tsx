@@ -88,7 +88,7 @@ test("a line with picture layers starts on its pictures", async () => {
   expect(document.body.textContent).toContain(WORDS.previewWaitingForCodes);
 });
 
-test("the customer's paper lists the codes that were drawn; a failed print is reported, unless printing is halted", async () => {
+test("the customer's paper lists the codes that were drawn; a failed print is announced", async () => {
   const print = vi.fn<() => Promise<never>>(() => Promise.reject(appError("INTERNAL_ERROR", "Out of paper.")));
   standInForHost({ "print:document": print });
   await database.brands.insert(
@@ -101,7 +101,7 @@ test("the customer's paper lists the codes that were drawn; a failed print is re
     if (print.mock.calls.length === 0) await press(WORDS.tappePrintCustomer);
     expect(print).toHaveBeenCalled();
   }, WAIT);
-  await untilLoaded(WORDS.tappePrintFailed);
+  await vi.waitFor(() => expect(toast.getToasts()).toMatchObject([{ title: WORDS.printFailed }]), WAIT);
   expect(print.mock.calls).toMatchObject([
     [{ job: { documents: [{ heading: { customerName: "Mina" }, codes: ["7"] }] } }],
   ]);
@@ -109,7 +109,6 @@ test("the customer's paper lists the codes that were drawn; a failed print is re
   act(() => seedPrintingHalted(true));
   const noticeId = button(WORDS.tappePrintCustomer)?.getAttribute("aria-describedby") ?? "";
   expect(document.getElementById(noticeId)?.textContent).toBe(WORDS.printingHaltedNotice);
-  expect(document.body.textContent).not.toContain(WORDS.tappePrintFailed);
 });
 
 test("the first design is created as the default and opens for customising; a refused last save is reported", async () => {

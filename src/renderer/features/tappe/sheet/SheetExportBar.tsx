@@ -7,7 +7,6 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import type { ExportKind, SheetToExport } from "#ui/features/tappe/sheet/sheet-files.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
-import { useTask } from "#ui/hooks/useTask.ts";
 import type { DesignToPrint } from "#ui/papers/design-sheet.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -33,7 +32,6 @@ export function SheetExportBar({ sheet, paper }: SheetExportBarProps) {
   const zone = useStoreZone();
   const brand = useBrand();
   const printer = usePrintOrder(brand);
-  const printing = useTask(() => t.tappePrintFailed);
   const [isSaving, setSaving] = useState(false);
 
   async function save(kind: ExportKind) {
@@ -49,11 +47,7 @@ export function SheetExportBar({ sheet, paper }: SheetExportBarProps) {
     setSaving(false);
   }
 
-  const print = () =>
-    printing.run(async () => {
-      printer.clearFailure();
-      await printer.printTappeDesign({ ...paper, svg: (await loadSheetFiles()).plainSvgOf(sheet) });
-    });
+  const print = () => printer.printTappeDesign(paper, async () => (await loadSheetFiles()).plainSvgOf(sheet));
 
   return (
     <div aria-busy={isSaving} className="@container flex flex-wrap items-center justify-end gap-near">
@@ -77,7 +71,7 @@ export function SheetExportBar({ sheet, paper }: SheetExportBarProps) {
         variant="outline"
         size="sm"
         className="@max-sm:w-full"
-        disabled={printing.isBusy || printer.halted}
+        disabled={printer.printing || printer.halted}
         focusableWhenDisabled
         aria-describedby={printer.halted ? haltedId : undefined}
         onClick={() => void print()}
@@ -88,11 +82,6 @@ export function SheetExportBar({ sheet, paper }: SheetExportBarProps) {
       {printer.halted && (
         <p id={haltedId} role="status" className="w-full text-xs text-warning">
           {t.printingHaltedNotice}
-        </p>
-      )}
-      {!printer.halted && (printing.error ?? printer.failure) && (
-        <p role="alert" className="w-full text-xs text-destructive">
-          {t.tappePrintFailed}
         </p>
       )}
     </div>
