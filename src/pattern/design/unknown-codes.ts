@@ -2,14 +2,14 @@ import { type GarmentAnswers, questionById, typedCode } from "#pattern/design/an
 import type { TileDocument } from "#pattern/design/engine-tiles.ts";
 import { findTile, indexTiles, tilesMeantBy, type TileSpellings } from "#pattern/design/tile-lookup.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
-import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
+import { CAP_VARIANT, TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 
 /*
  * Finds answers that draw no strip, without the engine and without the whole library: for every garment of an order, while its
  * form is being typed. A strip's code alone does not tell, because it may be retired or of another library.
  */
 
-type Codes = Pick<TappeSet, "groupBindings" | "codeAliases">;
+type Codes = Pick<TappeSet, "groupBindings" | "codeAliases" | "linkMap">;
 
 /** The tiles that were read, and the ids that were asked for. */
 export interface TilesRead {
@@ -29,21 +29,25 @@ export function unknownCodes(
   { ids: readIds, tiles }: TilesRead = { ids: [], tiles: [] },
 ): readonly string[] {
   const index = indexTiles(tiles);
-  const unknown = typedCodes(set, answers).filter(({ code, library }) => {
-    const ids = tilesMeantBy(code, set.codeAliases, spellings);
-    if (!ids.every((id) => readIds.includes(id))) return false;
-    // Only the engine knows which letter a place adds to the code.
-    const variants = [undefined, ...ids.map((id) => index.byId.get(id)?.code.slice(-1))];
-    return !variants.some((variant) => findTile(index, set.codeAliases, { code, library, variant }));
+  const unknown = typedCodes(set, answers).filter(({ code, library, groupId }) => {
+    if (!tilesMeantBy(code, set.codeAliases, spellings).every((id) => readIds.includes(id))) return false;
+    const variant = isOfCaps(set, groupId) ? CAP_VARIANT : undefined;
+    return !findTile(index, set.codeAliases, { code, library, variant });
   });
   return [...new Set(unknown.map(({ code }) => code))];
+}
+
+/** Only caps have codes with a letter that nobody types. Whoever links items makes a group that the link map lists. */
+function isOfCaps({ linkMap }: Codes, groupId: string): boolean {
+  const linked = linkMap.filter((entry) => entry.groupId === groupId).map(({ itemId }) => itemId);
+  return linked.length > 0 ? linked.every((itemId) => itemId.endsWith(".caps")) : groupId === "cap";
 }
 
 const typedCodes = ({ groupBindings }: Codes, answers: GarmentAnswers) =>
   groupBindings
     .filter(({ groupId, source }) => source === "field" && groupId !== TAPPE_SET_CHOICE_GROUP)
-    .flatMap(({ fieldId }) => {
+    .flatMap(({ groupId, fieldId }) => {
       const question = questionById(answers, fieldId);
       const code = question && typedCode(question, answers);
-      return code === undefined ? [] : [{ code, library: question?.imageLibrary?.trim() ?? "" }];
+      return code === undefined ? [] : [{ groupId, code, library: question?.imageLibrary?.trim() ?? "" }];
     });

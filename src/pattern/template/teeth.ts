@@ -3,6 +3,7 @@ import type { Point } from "#pattern/geometry/point.ts";
 import { isOn, point, type SheetDraft } from "#pattern/template/drafting.ts";
 import { MAIN_CODE_FIELD } from "#pattern/template/labels.ts";
 import type { CompleteParams } from "#pattern/template/params.ts";
+import { CAP_VARIANT } from "#shared/constants/patterns.ts";
 
 /** The top edge of a band, on which teeth stand. */
 interface Baseline {
@@ -30,7 +31,7 @@ export function addTeeth(draft: SheetDraft, params: CompleteParams, base: Baseli
       size: params.hemPeakSize,
       linkGroup: "cap",
       codeField: MAIN_CODE_FIELD,
-      variant: "K",
+      variant: CAP_VARIANT,
     });
     return params.hemPeakSize;
   }

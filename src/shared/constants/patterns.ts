@@ -20,6 +20,9 @@ export const TAPPE_SET_CHOICE_GROUP = "@set";
 /** The lines whose garments carry a pattern set. */
 export const TAPPE_SET_BUSINESS_LINES = ["tappe"] as const satisfies readonly BusinessLine[];
 
+/** Ends the codes of caps. Nobody types it: a typed code is sought with it first. */
+export const CAP_VARIANT = "K";
+
 /** A library is a logical name, never a path: each terminal maps it to a folder of its own. */
 export const TAPPE_LIBRARY_PATTERN = "^[a-z0-9-]+$";
 /** No slash, backslash or dot: codes become parts of file names. */
