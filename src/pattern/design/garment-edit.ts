@@ -5,7 +5,7 @@ import { paramsOf } from "#pattern/design/stored-state.ts";
 import { buildStored, templateFor } from "#pattern/design/stored-template.ts";
 import { OVERHANG_TOLERANCE } from "#pattern/template/overhang.ts";
 import type { ParamMap } from "#pattern/template/params.ts";
-import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
+import { ADULT_WAJAB, sizedParams, wajabOf } from "#pattern/template/sizing.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import type { AttributeOption } from "#shared/collections/attribute-option/attribute-option.schema.ts";
 import { numberEntry } from "#shared/collections/order-draft/draft-edits.ts";
@@ -58,13 +58,13 @@ export function splitEdit(garment: EditedGarment, shown: SetState, wanted: SetSt
 }
 
 /** Returns the question that decides a size where the canvas can't change it: its answer only follows from another size. */
-export function questionFixing(garment: EditedGarment, paramKey: string): Question | undefined {
-  const decider = deciderOf(garment, paramKey);
+export function questionFixing(garment: EditedGarment, paramKey: string, wajab: number): Question | undefined {
+  const decider = deciderOf(garment, paramKey, wajab);
   return decider && !questionSetting(garment, paramKey) ? decider : undefined;
 }
 
-export const isSizeAnswered = (garment: EditedGarment, paramKey: string): boolean =>
-  deciderOf(garment, paramKey) !== undefined;
+export const isSizeAnswered = (garment: EditedGarment, paramKey: string, wajab: number): boolean =>
+  deciderOf(garment, paramKey, wajab) !== undefined;
 
 function withSizes(
   garment: EditedGarment,
@@ -79,7 +79,7 @@ function withSizes(
   for (const key of changed) {
     const value = wanted.params[key] ?? 0;
     // The other sizes only follow, and one with an answer of its own keeps that.
-    const decider = deciderOf(garment, isWholeSet && SIZED_KEYS.has(key) ? "wajab" : key);
+    const decider = deciderOf(garment, isWholeSet && SIZED_KEYS.has(key) ? "wajab" : key, wajabOf(wanted.params));
     const question = isWholeSet && key !== "wajab" ? undefined : questionSetting(garment, key);
     if (!decider) own[key] = value;
     else if (question) entries = withEntry(entries, numberEntry(question, round(value)));
@@ -113,14 +113,18 @@ function ownSheetSize(set: TappeSet, own: ParamMap, shown: SetState): ParamMap {
   };
 }
 
-/** The question whose answer gives a size its value: its own, or that for the size of the whole set. */
-function deciderOf(garment: EditedGarment, paramKey: string): Question | undefined {
+/**
+ * The question whose answer gives a size its value on a canvas of the size `wajab`: its own, or that for the size of the
+ * whole set. At the design's own size that one leaves all others as the design has them.
+ */
+function deciderOf(garment: EditedGarment, paramKey: string, wajab: number): Question | undefined {
   const answered = (key: string) =>
     garment.set.paramBindings
       .filter((binding) => binding.paramKey === key)
       .flatMap(({ fieldId }) => questionById(garment, fieldId) ?? [])
       .findLast((question) => numericValue(question, garment) !== undefined);
-  return answered(paramKey) ?? (SIZED_KEYS.has(paramKey) ? answered("wajab") : undefined);
+  const followsSet = SIZED_KEYS.has(paramKey) && wajab !== wajabOf(paramsOf(garment.set));
+  return answered(paramKey) ?? (followsSet ? answered("wajab") : undefined);
 }
 
 /** The question with which a size can be set for one garment. Of several bound to it, the last one counts. */

@@ -134,6 +134,17 @@ test.each(CHANGES)("an amendment of %s changes nothing else, whatever happened t
   }
 });
 
+test("an amendment back to the design's own size gives back the sizes that the shop made", () => {
+  const params = rose.params.map((param) => (param.key === "jeegWidth" ? { ...param, value: 400 } : param));
+  // A set from before a size existed has none stored.
+  const made = { ...rose, params: params.filter(({ key }) => key !== "butiSize") };
+  const { ordered, amend } = takeOrder({ sets: [classic, made] });
+  expect(ordered.params.jeegWidth).toBe(400);
+  const later = { sets: [classic, made] };
+  expect(amend({ size: 3 }, later).params).toMatchObject(sizedParams(3));
+  expect(amend({}, later).params).toEqual({ ...ordered.params, butiSize: sizedParams(5).butiSize });
+});
+
 test("an answer that names another design draws that as it is today; naming the first one again does too", () => {
   const { amend } = takeOrder();
   expect(amend({ design: "Classic" })).toMatchObject({ setName: "Classic", strips: { "ring-1": "7" } });

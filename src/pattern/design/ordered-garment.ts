@@ -4,6 +4,7 @@ import { boundParams, resolveTappeSet, type SetSources, type TappeSetResolution 
 import { isStorableCode } from "#pattern/design/snapshot.ts";
 import { paramsOf } from "#pattern/design/stored-state.ts";
 import { templateFor } from "#pattern/design/stored-template.ts";
+import { paramValue } from "#pattern/template/params.ts";
 import { ADULT_WAJAB, sizedParams } from "#pattern/template/sizing.ts";
 import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import { type GroupBinding, isCustomGroup } from "#shared/business/tappe/sets.ts";
@@ -47,7 +48,10 @@ function redraw(
   const changedSizes = set.paramBindings
     .filter(({ fieldId }) => changed.includes(fieldId))
     .flatMap(({ paramKey }) => (paramKey === "wajab" ? Object.keys(sizedParams(ADULT_WAJAB)) : [paramKey]))
-    .flatMap((key) => (sizes[key] === undefined ? [] : [[key, sizes[key]] as const]));
+    .flatMap((key) => {
+      const size = paramValue(sizes, key);
+      return size === undefined ? [] : [[key, size] as const];
+    });
   const changedStrips = questionsOfStrips(design, set, stored).filter(
     ({ groupId, fieldId = "" }) => changed.includes(fieldId) && codeFrom(answers, fieldId) !== codeIn(design, groupId),
   );

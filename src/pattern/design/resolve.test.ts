@@ -39,6 +39,7 @@ describe("codes", () => {
     aTile("retired", { code: "14", active: false }),
     aTile("cap", { code: "12K" }),
     aTile("doubled cap", { code: "12KK" }),
+    aTile("only a cap", { code: "203K" }),
     aTile("accent", { code: "\u00C9" }),
     aTile("persian 7", { code: "۷" }),
     aTile("ascii 7", { code: "7" }),
@@ -51,12 +52,13 @@ describe("codes", () => {
     { code: "12", tileId: "retired" },
   ];
   const set = aSet({
-    params: listOf({ hemStyle: 3, hemCapArt: 1 }),
-    groupBindings: [asked("ring-1", "q"), asked("cap", "q")],
+    params: listOf({ hemStyle: 3, hemCapArt: 1, shalwarPeaks: 1 }),
+    linkMap: [{ itemId: "daaman.caps", groupId: "solo:daaman.caps" }],
+    groupBindings: [asked("ring-1", "q"), asked("cap", "q"), asked("solo:daaman.caps", "q")],
     codeAliases,
   });
 
-  const unknown = (of: Pick<TappeSet, "groupBindings" | "codeAliases">, answers: SizedAnswers) => {
+  const unknown = (of: Pick<TappeSet, "groupBindings" | "codeAliases" | "linkMap">, answers: SizedAnswers) => {
     const spellings = tileSpellings(tiles);
     const ids = tilesAnswered(of, answers, spellings);
     return unknownCodes(of, answers, spellings, { ids, tiles: tiles.filter(({ id }) => ids.includes(id)) });
@@ -77,6 +79,7 @@ describe("codes", () => {
     ["7", undefined, "ascii 7", "ascii 7"],
     ["8", undefined, "persian 8", "persian 8"],
     ["برگي", undefined, "leaf", "leaf"],
+    ["203", undefined, null, "only a cap"],
   ])("%j in the library %s draws %s in a ring and %s as caps", (q, imageLibrary, ring, cap) => {
     const answers = answering({ q }, { imageLibrary });
     const candidates = candidateTileIds({ sets: [{ ...set, isDefault: true }], ...answers }, tiles);
@@ -86,8 +89,12 @@ describe("codes", () => {
     expect(resolved(set, tiles, answers).state.groupAssignments).toEqual({
       "ring-1": ring,
       cap,
+      "solo:daaman.caps": cap,
     });
-    expect(unknown(set, answers)).toEqual(resolved(set, tiles, answers).missingCodes);
+    for (const binding of set.groupBindings) {
+      const alone = { ...set, groupBindings: [binding] };
+      expect(unknown(alone, answers)).toEqual(resolved(alone, tiles, answers).missingCodes);
+    }
   });
 
   test("every group without a tile has a reason", () => {
@@ -111,7 +118,7 @@ describe("codes", () => {
       "not-found",
       undefined,
     ]);
-    expect(unknown({ groupBindings }, answers)).toEqual(["۵"]);
+    expect(unknown({ groupBindings, linkMap: [] }, answers)).toEqual(["۵"]);
     expect(resolution).toMatchObject({ missingCodes: ["۵"], emptyLibraries: [], filledCount: 1, itemCount: 29 });
     expect(resolve(tiles.filter(({ library }) => library)).emptyLibraries).toEqual(["ef"]);
   });
@@ -139,6 +146,23 @@ describe("sizes", () => {
   ])("the answer %j gives lanes of %d", (size, width, country = "AE") => {
     const set = aSet({ paramBindings: [{ paramKey: "jeegLaneWidth", fieldId: "size" }] });
     expect(resolved(set, [], { ...answering({ size }), country }).state.params.jeegLaneWidth).toBe(width);
+  });
+
+  test.each([
+    [{}, 400, 14],
+    [{ size: 5 }, 400, 14],
+    [{ size: "۵", chest: 420 }, 420, 14],
+    [{ size: 6 }, 672, 15.5],
+    [{ size: 6, chest: 420 }, 420, 15.5],
+  ])("a yoke of 400 in a set of size 5 is drawn for %j with a width of %d", (answers, jeegWidth, jeegLaneWidth) => {
+    const set = aSet({
+      params: listOf({ jeegWidth: 400, wajab: 5, jeegLaneWidth: 14 }),
+      paramBindings: ["wajab size", "jeegWidth chest"].map((link) => {
+        const [paramKey = "", fieldId = ""] = link.split(" ");
+        return { paramKey, fieldId };
+      }),
+    });
+    expect(resolved(set, [], answering(answers)).state.params).toMatchObject({ jeegWidth, jeegLaneWidth });
   });
 
   test("the whole set is sized before single sizes", () => {

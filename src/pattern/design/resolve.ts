@@ -13,7 +13,7 @@ import { findTile, indexTiles, type TileIndex } from "#pattern/design/tile-looku
 import type { TileLibrary } from "#pattern/render/tile.ts";
 import type { BuiltGeometry } from "#pattern/template/built-geometry.ts";
 import { clampParam, type ParamMap } from "#pattern/template/params.ts";
-import { sizedParams } from "#pattern/template/sizing.ts";
+import { sizedParams, wajabOf } from "#pattern/template/sizing.ts";
 import { balochiSet, type TemplateDef } from "#pattern/template/templates.ts";
 import { effectiveGroupId, shownTileIds } from "#pattern/template/tile-resolution.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
@@ -111,7 +111,8 @@ export function resolveTappeSet({ set, tiles, kept, ...answers }: SetSources): T
 }
 
 export function boundParams(set: TappeSet, def: TemplateDef, answers: SizedAnswers): ParamMap {
-  let params = paramsOf(set);
+  const own = paramsOf(set);
+  let params: ParamMap = own;
   // The size of the whole set goes first, so that a single bound size overrides what it gives.
   const bindings = set.paramBindings.toSorted(
     (a, b) => Number(b.paramKey === "wajab") - Number(a.paramKey === "wajab"),
@@ -122,10 +123,9 @@ export function boundParams(set: TappeSet, def: TemplateDef, answers: SizedAnswe
     if (answer === undefined) continue;
     const param = def.params.find(({ key }) => key === paramKey);
     const value = param && param.kind !== "choice" ? clampParam(param, answer) : storable(answer);
-    params = {
-      ...params,
-      ...(paramKey === "wajab" && def === balochiSet ? sizedParams(value) : { [paramKey]: value }),
-    };
+    if (paramKey !== "wajab" || def !== balochiSet) params = { ...params, [paramKey]: value };
+    // At its own size a set keeps the sizes that the shop gave its pieces.
+    else params = value === wajabOf(own) ? own : { ...own, ...sizedParams(value) };
   }
   return params;
 }

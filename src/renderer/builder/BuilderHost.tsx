@@ -18,6 +18,8 @@ export interface BuilderHostProps {
   readonly country?: CountryCode | undefined;
   /** Read once. */
   readonly garment?: GarmentRules | undefined;
+  /** Whether orders state the size of the whole set. Read once. */
+  readonly isSizeAsked?: (() => boolean) | undefined;
   /** Called with the builder's mutable state, including on every step of a drag. Copy it to keep it. */
   readonly onChange?: (state: SetState) => void;
   /** Called with a text that is no size when its box goes away. */
@@ -53,7 +55,8 @@ interface MountedBuilder {
 
 /** The pattern builder as a React component. It fills its parent. */
 export function BuilderHost(props: BuilderHostProps) {
-  const { initialState, readOnly, library, lang, theme, country, garment, onChange, onUnreadSize, onReady } = props;
+  const { initialState, readOnly, library, lang, theme, country, garment, isSizeAsked } = props;
+  const { onChange, onUnreadSize, onReady } = props;
   const element = useRef<HTMLDivElement>(null);
   const mounted = useRef<MountedBuilder>(null);
   const reportChange = useEffectEvent((state: SetState) => onChange?.(state));
@@ -67,6 +70,7 @@ export function BuilderHost(props: BuilderHostProps) {
     theme,
     country,
     garment,
+    isSizeAsked,
   }));
 
   useEffect(() => {

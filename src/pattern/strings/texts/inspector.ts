@@ -103,6 +103,10 @@ export const INSPECTOR_TEXTS: Wordings = {
   "set.sum.none": ["None picked", "انتخاب نشده"],
   "set.sum.custom": ["Not saved", "ذخیره نشده"],
   "param.full": ["{group}: {name}", "{group}: {name}"],
+  "size.asked": [
+    "The order form asks for the size of the set. Any answer but {w} resizes all pieces, also locked ones.",
+    "اندازهٔ ست را فرم سفارش می‌پرسد. هر پاسخی جز {w} اندازهٔ همهٔ قطعه‌ها را عوض می‌کند، حتی قفل‌شده‌ها را.",
+  ],
   "size.custom": ["Some sizes were changed by hand.", "برخی اندازه‌ها دستی تغییر کرده است."],
   "size.typeLike": ["Type a number like {example}", "عدد را مانند {example} بنویسید"],
   "size.typeWhole": ["Type a whole number", "عدد صحیح بنویسید"],

@@ -22,6 +22,8 @@ export interface InstInit {
   readonly keyboard: "scoped" | "global";
   /** The shop's, which decides what number a typed size is. */
   readonly country?: CountryCode | undefined;
+  /** Whether orders state the size of the whole set, which then decides that of every piece. */
+  readonly isSizeAsked?: (() => boolean) | undefined;
   /** The host gave the design, so none is restored or saved automatically. */
   readonly hostState: boolean;
   /** Takes over every toast. */

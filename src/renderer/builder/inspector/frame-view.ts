@@ -12,6 +12,7 @@ import { sizeRow } from "#ui/builder/inspector/size-row.ts";
 import { workspace } from "#ui/builder/inspector/workspace.ts";
 import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import { lockNote, lockToggle } from "#ui/builder/panels/locks.ts";
+import { askedNote } from "#ui/builder/panels/size-sections.ts";
 import { button, buttonRow, group, linkButton, note, stack } from "#ui/builder/widgets.ts";
 
 const isGap = ({ key, label, kind }: ParamDef) => kind === "length" && /gap|pitch/i.test(`${key} ${label}`);
@@ -44,7 +45,11 @@ export function viewFrame(view: View, frame: Frame): Child[] {
         id: "frame.size",
         title: t("insp.frameSize"),
         open: true,
-        body: stack(...rows(lengths), counts.length > 0 && h("div", { class: "stack counts" }, ...rows(counts))),
+        body: stack(
+          askedNote(view.inst, live),
+          ...rows(lengths),
+          counts.length > 0 && h("div", { class: "stack counts" }, ...rows(counts)),
+        ),
       }),
     lanes.length > 0 &&
       viewSection(view, {

@@ -70,7 +70,7 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdate
     slider.value = String(current());
     customNote.hidden = store.matchesPreset(sizedParams(current()));
   });
-  const held = store.garment?.isAnswered("wajab") ? [] : lockedPieces(store);
+  const held = store.garment?.isAnswered("wajab", current()) ? [] : lockedPieces(store);
   const names = held.map((id) => store.lockLabel(id));
   return h(
     "section",
@@ -80,7 +80,18 @@ export function wajabSection({ inst, store, fit }: SizeContext, live: LiveUpdate
     customNote,
     whyFixed && h("p", { class: "note lock-note" }, whyFixed),
     names.length > 0 && h("p", { class: "note lock-note" }, t("lock.keepNote", { names: names.join(", ") })),
+    askedNote(inst, live),
   );
+}
+
+/** Says what becomes of the pieces' sizes where an order states that of the whole set. */
+export function askedNote({ init, store }: Inst, live: LiveUpdates): HTMLElement {
+  const note = h("p", { class: "note" });
+  keepLive(live, () => {
+    note.hidden = !init.isSizeAsked?.();
+    setText(note, t("size.asked", { w: ltr(trim(wajabOf(store.state.params))) }));
+  });
+  return note;
 }
 
 export function sheetSection(context: SizeContext, live: LiveUpdates, unit: TappeUnit): HTMLElement {

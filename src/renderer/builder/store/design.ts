@@ -39,8 +39,8 @@ export interface GarmentRules {
   readonly settle: (state: DesignState, step: number) => void;
   /** Returns why a size cannot be changed, if it cannot. */
   readonly whyFixed: (paramKey: string) => string | undefined;
-  /** Whether an answer gives the size its value. The design's locks do not hold such a size. */
-  readonly isAnswered: (paramKey: string) => boolean;
+  /** Whether an answer gives the size its value in a set of size `wajab`. The design's locks do not hold such a size. */
+  readonly isAnswered: (paramKey: string, wajab: number) => boolean;
   /** Whether an answer fills the link group. */
   readonly isAsked: (groupId: string) => boolean;
 }

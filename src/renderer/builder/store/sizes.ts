@@ -1,7 +1,7 @@
 import { hasKey, ltr, t } from "#pattern/strings/lookup.ts";
 import { lockIdOf, SHEET_LOCK, stripLocked } from "#pattern/template/locks.ts";
 import { clampParam, PARAM_BY_KEY, type ParamMap, paramValue } from "#pattern/template/params.ts";
-import { sizedParams } from "#pattern/template/sizing.ts";
+import { sizedParams, wajabOf } from "#pattern/template/sizing.ts";
 import { isFixedSheet, putLocks } from "#ui/builder/store/state.ts";
 import { ViewingStoreLayer } from "#ui/builder/store/viewing.ts";
 
@@ -61,7 +61,8 @@ export class SizesStoreLayer extends ViewingStoreLayer {
 
   unlockedPatch(values: ParamMap): ReturnType<typeof stripLocked> {
     const sizes = Object.entries(values);
-    const isAnswered = ([key]: readonly [string, number]) => this.garment?.isAnswered(key) ?? false;
+    const wajab = wajabOf({ ...this.state.params, ...values });
+    const isAnswered = ([key]: readonly [string, number]) => this.garment?.isAnswered(key, wajab) ?? false;
     const own = Object.fromEntries(sizes.filter((size) => !isAnswered(size)));
     const { patch, refused } = stripLocked(own, this.state.locked, this.state.params);
     return { patch: { ...patch, ...Object.fromEntries(sizes.filter(isAnswered)) }, refused };

@@ -36,6 +36,8 @@ export interface DesignEditor {
   ) => void;
   readonly bindSizesAndCodes: (changed: Partial<SizesAndCodes>) => void;
   readonly rules?: GarmentRules;
+  /** Whether a question gives a garment the size of its whole set. */
+  readonly isSizeAsked?: () => boolean;
 }
 
 interface EditorSources {
@@ -65,7 +67,11 @@ export function createDesignEditor({ set, opened, tiles }: EditorSources): Desig
       if (sample) store?.assign(sample.itemId, sample.tileId);
       edited.change(rebindGroup(edited.set(), groupId, binding));
     },
-    bindSizesAndCodes: (changed) => edited.change(edited.set(), changed),
+    bindSizesAndCodes(changed) {
+      edited.change(edited.set(), changed);
+      store?.emit();
+    },
+    isSizeAsked: () => edited.current().links.paramBindings.some(({ paramKey }) => paramKey === "wajab"),
   };
 }
 

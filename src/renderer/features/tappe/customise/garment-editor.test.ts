@@ -128,6 +128,24 @@ test.each([
   expect([store.state.params.pendulLength, notices.length]).toEqual([length, notice]);
 });
 
+test("at the design's own size its other sizes can be changed and locked, and another size comes and goes", async () => {
+  const { store, notices, saved } = open({ size: 5 });
+  store.setParam("pendulLength", 400);
+  store.setLock("pendul", true);
+  store.setParam("pendulLength", 300);
+  const made = saved();
+  expect(made.params).toContainEqual({ key: "pendulLength", value: 400 });
+  await Promise.resolve();
+  notices.length = 0;
+  store.setWajab(4.5, false);
+  store.setWajab(4);
+  expect(store.state.params.pendulLength).toBe(sizedParams(4).pendulLength);
+  await Promise.resolve();
+  expect(notices).toEqual([]);
+  store.setWajab(5);
+  expect([store.state.params.pendulLength, saved()]).toEqual([400, made]);
+});
+
 test("some of the lanes that an answer fills cannot get a strip of their own", () => {
   const { store, entries, notices, saved } = open();
   const lane = store.items.find(({ linkGroup }) => linkGroup === "ring-1")!;
@@ -267,7 +285,7 @@ const anyGarment = fc.record(
   {
     edge: fc.constantFrom("mine", "7", "nothing"),
     sleeve: fc.constantFrom("also mine", "40").map((label) => [label]),
-    size: fc.constantFrom(3, 7),
+    size: fc.constantFrom(3, 5, 7),
     chest: fc.constantFrom(300, 800),
   },
   { requiredKeys: [] },

@@ -2,6 +2,7 @@ import { type EditedSet, followBuilder, rebindGroup, startEditing } from "#patte
 import { type EditedGarment, isSizeAnswered, questionFixing, splitEdit } from "#pattern/design/garment-edit.ts";
 import { emptyStateOf, linkEntriesOf, paramsOf } from "#pattern/design/stored-state.ts";
 import { t } from "#pattern/strings/lookup.ts";
+import { wajabOf } from "#pattern/template/sizing.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.blocks.ts";
@@ -137,10 +138,10 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
     rules: {
       settle,
       whyFixed(paramKey) {
-        const question = questionFixing(editedGarment(), paramKey);
+        const question = questionFixing(editedGarment(), paramKey, wajabOf(shown.params));
         return question && t("garment.asked", { question: nameOf(question.id) });
       },
-      isAnswered: (paramKey) => isSizeAnswered(editedGarment(), paramKey),
+      isAnswered: (paramKey, wajab) => isSizeAnswered(editedGarment(), paramKey, wajab),
       isAsked: (groupId) =>
         edited.set().groupBindings.some((binding) => binding.groupId === groupId && binding.source === "field"),
     },

@@ -72,6 +72,7 @@ export function useLinkedBuilder({ editor, set, tiles, fields, readOnly = false 
     theme,
     country,
     garment: editor.rules,
+    isSizeAsked: editor.isSizeAsked,
     onUnreadSize: (text) => toast.warning(fill(t.tdSizeUnread, { text })),
     onReady(ready) {
       setHandle(ready);
