@@ -9,7 +9,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
 import { clothRailEntries, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
-import { GarmentValue, OrderBalance } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentValue } from "#ui/features/order-actions/order-pieces.tsx";
 import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
@@ -20,6 +20,7 @@ import type { Strings } from "#ui/strings/string-table.ts";
 export function ListPane({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
   const { order, garments, totals } = model.view;
+  const { computedOverpaidAmount: overpaid } = totals;
   const { isChanged, view } = model.cloth;
   const selectedId = model.selected?.garment.orderDetailId;
   const live = garmentsAsCounted(order, garments).filter(({ status }) => status !== "cancelled");
@@ -74,7 +75,11 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
           {totals.computedAmountPaid.amount > 0 && (
             <Row label={t.orderAmountPaid} value={<MoneyText money={totals.computedAmountPaid} />} />
           )}
-          <Row strong label={t.orderBalanceDue} value={<OrderBalance totals={totals} />} />
+          {overpaid.amount > 0 ? (
+            <Row strong label={t.orderOverpaid} value={<MoneyText money={overpaid} />} tone="warning" />
+          ) : (
+            <Row strong label={t.orderBalanceDue} value={<MoneyText money={totals.computedBalanceDue} />} />
+          )}
         </Rows>
       </div>
     </div>
