@@ -95,6 +95,8 @@ export function RefusedWrites({
 
 function Reason({ failureCode, label }: RefusedWrite) {
   const t = useStrings();
+  // Head office accepted this one, so there is nothing to try again. The advice says what to check.
+  if (failureCode === "WRITE_CONFLICT") return null;
   // The sentence for a failed validation speaks of a form and its marked items.
   const isAboutForm = failureCode === "VALIDATION_FAILED";
   const reason =

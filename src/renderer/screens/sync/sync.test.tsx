@@ -1,6 +1,7 @@
 import { act } from "react";
 import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { CONTESTED } from "#shared/collections/sync-state/dead-letters.ts";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { COLLECTION_NAMES } from "#shared/constants/collections.ts";
 import { appError, type ErrorCode } from "#shared/errors.ts";
@@ -171,6 +172,16 @@ test("a refused customer gets the record's advice, not that of entering it again
   expect(links()).toEqual(["Sara", "Zahra"]);
   change({ session: { can: (capability) => capability !== "customer.view" } });
   expect(links()).toEqual([]);
+  remove();
+});
+
+test("a change that clashed with another till's is at head office: there is something to check, and nothing to try again", async () => {
+  await database.orders.restore([documentFor("orders", { id: "o", brandId: "b" })]);
+  const row = { ...waitingRow("orders", "o"), status: "failed", ...CONTESTED } as const;
+  await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.orderContestedAdvice));
+  expect(container.textContent).not.toContain(WORDS.errorWriteConflict);
   remove();
 });
 

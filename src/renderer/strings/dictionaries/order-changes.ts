@@ -23,7 +23,7 @@ export const orderChanges = dictionary({
     orderCancelledLeftOpen:
       "The remaining garments were cancelled. The order stays open for those that were handed over.",
     orderContestedAdvice:
-      "Two tills changed this while apart, and the changes clash: one may have been dropped or come too late. Open the order and check it.",
+      "Two tills changed this while apart, and the changes clash: one may have been dropped or come too late. Open the order and check its garments, discount, delivery day and notes.",
     orderLeftoverGarment:
       "Cancelled at one till while a garment was added at another. Open the order and cancel the garment, or it will be made and cannot be paid for:",
     garmentNumberTaken: "Refused: number taken",
@@ -74,7 +74,7 @@ export const orderChanges = dictionary({
     orderCancelled: "لغو شد.",
     orderCancelledLeftOpen: "لباس‌های باقی‌مانده لغو شدند. سفارش برای لباس‌های تحویل‌شده باز می‌ماند.",
     orderContestedAdvice:
-      "دو صندوق بی‌خبر از هم این را تغییر داده‌اند و تغییرها با هم نمی‌خوانند: شاید یکی کنار رفته یا دیر رسیده باشد. سفارش را باز و بررسی کنید.",
+      "دو صندوق بی‌خبر از هم این را تغییر داده‌اند و تغییرها با هم نمی‌خوانند: شاید یکی کنار رفته یا دیر رسیده باشد. سفارش را باز کنید و لباس‌ها، تخفیف، تاریخ تحویل و یادداشت آن را بررسی کنید.",
     orderLeftoverGarment:
       "در یک صندوق لغو شده و هم‌زمان در صندوقی دیگر لباسی به آن افزوده شده است. سفارش را باز و لباس را لغو کنید، وگرنه دوخته می‌شود و بهایش را نمی‌توان گرفت:",
     garmentNumberTaken: "ردشده: شمارهٔ تکراری",
@@ -123,7 +123,7 @@ export const orderChanges = dictionary({
     orderCancelled: "منسوخ ہو گیا۔",
     orderCancelledLeftOpen: "باقی لباس منسوخ ہو گئے۔ آرڈر حوالے کیے گئے لباسوں کے لیے کھلا رہے گا۔",
     orderContestedAdvice:
-      "دو ٹرمینلز نے ایک دوسرے سے بے خبر اسے بدلا اور تبدیلیاں ٹکراتی ہیں: ممکن ہے ایک رہ گئی ہو یا دیر سے پہنچی ہو۔ آرڈر کھول کر جانچ لیں۔",
+      "دو ٹرمینلز نے ایک دوسرے سے بے خبر اسے بدلا اور تبدیلیاں ٹکراتی ہیں: ممکن ہے ایک رہ گئی ہو یا دیر سے پہنچی ہو۔ آرڈر کھول کر اس کے لباس، رعایت، ڈیلیوری کی تاریخ اور نوٹ جانچ لیں۔",
     orderLeftoverGarment:
       "ایک ٹرمینل پر منسوخ ہوا جبکہ دوسرے پر اس میں لباس شامل کیا گیا۔ آرڈر کھول کر لباس منسوخ کریں، ورنہ وہ بن جائے گا اور اس کی رقم نہیں لی جا سکے گی:",
     garmentNumberTaken: "مسترد: نمبر پہلے سے موجود",

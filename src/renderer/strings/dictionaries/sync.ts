@@ -50,7 +50,7 @@ const en = {
   syncStarting: "Starting…",
   syncStartDone: "Sync started again.",
   syncRefusedTitle: "Refused writes",
-  syncRefusedIntro: "Head office did not accept these.",
+  syncRefusedIntro: "Head office did not accept these, or two tills changed the same thing.",
   syncRecordAgainAdvice:
     "Head office does not have it, but this till still counts it. Cancel or void it here first, then record it again: it gets a new number and goes through.",
   syncRestoreCustomerAdvice:
@@ -168,7 +168,7 @@ const fa: Translated<typeof en> = {
   syncStarting: "در حال شروع…",
   syncStartDone: "همگام‌سازی دوباره شروع شد.",
   syncRefusedTitle: "نوشته‌های ردشده",
-  syncRefusedIntro: "دفتر مرکزی این‌ها را نپذیرفت.",
+  syncRefusedIntro: "دفتر مرکزی این‌ها را نپذیرفت، یا دو صندوق یک چیز را تغییر داده‌اند.",
   syncRecordAgainAdvice:
     "دفتر مرکزی این را ندارد، ولی این صندوق هنوز آن را حساب می‌کند. اول آن را همین‌جا لغو یا باطل کنید، بعد دوباره ثبت کنید؛ شمارهٔ تازه می‌گیرد و فرستاده می‌شود.",
   syncRestoreCustomerAdvice:
@@ -285,7 +285,7 @@ const ur: Translated<typeof en> = {
   syncStarting: "شروع ہو رہی ہے…",
   syncStartDone: "ہم آہنگی دوبارہ شروع ہو گئی۔",
   syncRefusedTitle: "مسترد اندراج",
-  syncRefusedIntro: "ہیڈ آفس نے یہ قبول نہیں کیے۔",
+  syncRefusedIntro: "ہیڈ آفس نے یہ قبول نہیں کیے، یا دو ٹرمینلز نے ایک ہی چیز بدلی۔",
   syncRecordAgainAdvice:
     "یہ ہیڈ آفس کے پاس نہیں ہے، مگر یہ ٹرمینل اسے اب بھی شمار کرتا ہے۔ پہلے اسے یہیں منسوخ یا کالعدم کریں، پھر دوبارہ درج کریں؛ اسے نیا نمبر ملے گا اور وہ چلا جائے گا۔",
   syncRestoreCustomerAdvice:
