@@ -192,7 +192,7 @@ function Description({ garment, brand, workNotes = [] }: Pick<GarmentRowProps, "
               {at > 0 && " + "}
               {/* Kept together, so that a measurement is never read with its neighbour's label. */}
               <bdi className="inline-block">
-                {[field.fieldLabel, ...fieldValues(field, measurementStyle)].filter(Boolean).join(" ")}
+                {[field.fieldLabel, fieldValues(field, measurementStyle).join(" + ")].filter(Boolean).join(" ")}
               </bdi>
             </Fragment>
           ))}
