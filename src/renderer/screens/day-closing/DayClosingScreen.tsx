@@ -98,6 +98,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 correctionRefused={day.correctionRefused}
                 scope={scope}
                 brand={brand}
+                isJustDone={model.done !== undefined}
                 onOpenDialog={model.clearDone}
                 onAmend={model.amend}
               />

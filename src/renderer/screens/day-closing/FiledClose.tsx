@@ -39,6 +39,8 @@ interface FiledCloseProps {
   readonly correctionRefused: boolean;
   readonly scope: ClosingScope;
   readonly brand: BrandDateSettings;
+  /** The screen says so already. */
+  readonly isJustDone: boolean;
   readonly onOpenDialog: () => void;
   readonly onAmend: (input: AmendmentInput) => Promise<void>;
 }
@@ -76,10 +78,12 @@ export function FiledClose(props: FiledCloseProps) {
       {warning ? (
         <Warning id={warningId}>{warning}</Warning>
       ) : (
-        <Alert role="status">
-          <Info />
-          {t.dayClosingAlreadyFiled}
-        </Alert>
+        !props.isJustDone && (
+          <Alert role="status">
+            <Info />
+            {t.dayClosingAlreadyFiled}
+          </Alert>
+        )
       )}
       {correctionRefused && <Warning>{t.dayClosingCorrectionRefused}</Warning>}
       <Tiles>

@@ -141,6 +141,7 @@ test("a close that head office refused as a duplicate no longer reads as filed",
   const { database, receive } = await beginCounting();
   await submit();
   await shown(WORDS.dayClosingDone);
+  expect(document.body.textContent).not.toContain(WORDS.dayClosingAlreadyFiled);
   const [own] = await database.day_closings.find().exec();
   await act(() => refuseClosing(database, { id: own?.id ?? "" }, "DUPLICATE"));
   await shown(WORDS.dayClosingDuplicate);
