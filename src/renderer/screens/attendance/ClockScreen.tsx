@@ -35,7 +35,7 @@ export function ClockScreen() {
             </ButtonLink>
             <p className="text-muted-foreground">{t.clockSubtitle}</p>
           </CardHeader>
-          <div className="min-h-0 overflow-y-auto">
+          <div className="min-h-0 overflow-y-auto [scrollbar-gutter:stable]">
             <Board {...model} />
           </div>
           <CardContent className="grid gap-tight border-t py-field text-xs text-muted-foreground">

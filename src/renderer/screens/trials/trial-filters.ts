@@ -1,6 +1,6 @@
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
 import type { TrialBucket } from "#shared/business/workshop/trials.ts";
-import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { BUSINESS_LINES, type BusinessLine } from "#shared/constants/business-lines.ts";
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { foldLettersForMatching, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { ticketMatcher } from "#ui/db/customers/search.ts";
@@ -22,7 +22,10 @@ export const NO_FILTERS: TrialFilters = { lines: [], states: [], artisanId: EVER
 
 /** What a tab's rows can be filtered by. A filter that could change nothing has no options, and is not shown. */
 export function filterOptionsOf(rows: readonly TrialRow[], tab: TrialsTab) {
-  const lines = [...new Set(rows.map(({ order }) => order.businessLine))];
+  // Not in the order of the rows, or the chips would change places as soon as one row goes.
+  const lines = (Object.keys(BUSINESS_LINES) as BusinessLine[]).filter((line) =>
+    rows.some(({ order }) => order.businessLine === line),
+  );
   const artisans = new Map(
     rows.flatMap(({ garment: { designerId, designerName } }) =>
       designerId && designerName ? [[designerId, designerName] as const] : [],

@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useMemo } from "react";
+import { memo, useDeferredValue, useMemo, useState } from "react";
 import { isReady, type SetReadiness } from "#pattern/design/readiness.ts";
 import { templateFor } from "#pattern/design/stored-template.ts";
 import { isActiveDefault, offersSetDefault } from "#shared/business/tappe/sets.ts";
@@ -21,8 +21,6 @@ import { useStrings } from "#ui/strings/language.tsx";
 const THUMB_WIDTH_PX = 640;
 const LOADING: TappeFieldsState = { status: "loading" };
 const idOf = ({ id }: TappeSet) => id;
-/** The active default first, and the retired ones last. */
-const rankOf = (set: TappeSet) => Number(set.active) + Number(isActiveDefault(set));
 const GAPS = [
   ["unboundGroups", "tdReadinessUnbound"],
   ["fieldsWithoutLibrary", "tdReadinessNoLibrary"],
@@ -39,10 +37,13 @@ export function DesignCards({ sets, ...live }: Sources & { readonly sets: readon
   // Every card builds its sheet to check it. Deferring lets React do that card by card, between keys and frames.
   const tiles = useDeferredValue(live.tiles);
   const questions = useDeferredValue(live.questions, LOADING);
+  // Another default comes first when the list is opened next. At once, its place would go to the next design's buttons.
+  const [firstId] = useState(() => sets.find(isActiveDefault)?.id);
   const inOrder = useMemo(() => {
+    const rankOf = ({ id, active }: TappeSet) => Number(active) + Number(active && id === firstId);
     const byName = sets.toSorted((a, b) => a.name.localeCompare(b.name));
     return byName.sort((a, b) => rankOf(b) - rankOf(a));
-  }, [sets]);
+  }, [sets, firstId]);
   const shown = useRowsInSteps(inOrder, idOf);
   const active = shown.filter((set) => set.active);
   const retired = shown.filter((set) => !set.active);
