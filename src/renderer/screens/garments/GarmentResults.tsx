@@ -10,7 +10,7 @@ import { ScreenLoading } from "#ui/components/Screen.tsx";
 import type { GarmentListResult, TicketReason } from "#ui/db/workshop/garment-list.ts";
 import { TicketLookupNotice } from "#ui/features/ticket-lookup/TicketLookupNotice.tsx";
 import { ClearFilters } from "#ui/features/workshop/ClearFilters.tsx";
-import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
+import { PieceCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { joinsBatch } from "#ui/screens/garments/garment-offers.ts";
 import { GarmentTable } from "#ui/screens/garments/GarmentTable.tsx";
@@ -47,10 +47,7 @@ export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProp
   }
   return (
     <>
-      <div className="flex flex-wrap items-center justify-between gap-x-field">
-        <Summary list={list} brand={brand} />
-        {mayAssign && <SelectionBar {...{ list, brand, actions }} />}
-      </div>
+      <Summary list={list} brand={brand} />
       <GarmentTable
         rows={list.rows}
         declines={model.quarantine?.facts}
@@ -77,20 +74,21 @@ function Summary({ list: { summary, capped }, brand }: Listed) {
   );
 }
 
-function SelectionBar({ list, brand, actions }: Listed & Pick<GarmentResultsProps, "actions">) {
+/** For the screen's header, because the list is ticked while it scrolls. */
+export function SelectionButtons({ model: { list, brand }, actions }: Omit<GarmentResultsProps, "mayAssign">) {
   const t = useStrings();
+  if (!list || !brand) return null;
   const selected = list.rows.filter((row) => actions.selection.has(row.id) && joinsBatch(row, brand));
   if (selected.length === 0) return null;
   return (
-    // No higher than the sums, or the first tick would push the table down.
-    <div className="-my-1 flex items-center gap-near">
+    <>
       <Button size="sm" className="gap-tight" onClick={() => actions.ofRows.give(selected)}>
-        <GarmentCountText count={selected.length} /> · {t.designGiveAll}
+        <PieceCountText rows={selected} /> · {t.designGiveAll}
       </Button>
       <Button variant="ghost" size="sm" onClick={() => actions.clearSelection()}>
         {t.designClearSelection}
       </Button>
-    </div>
+    </>
   );
 }
 

@@ -124,6 +124,7 @@ function textsOf(
       facts && facts.decliners > 0 && t.designHandedBack,
     ]),
     garmentStateLabel(row.garment, t),
+    row.garment.designerName ?? "",
     formatMoney(row.lineTotal),
     `${size ?? ""}${longestOf(Object.values(others).map((label) => label ?? ""))}`,
   ];
@@ -163,7 +164,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
           />
         </TableCell>
       )}
-      <TableCell className="@max-[88rem]:w-1/2">
+      <TableCell className="w-1/2 @min-[88rem]:w-1/3">
         <GarmentName
           garment={garment}
           order={order}
@@ -175,18 +176,18 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
         {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
-      <TableCell className="w-1/2 max-w-0 min-w-28 *:truncate">
+      <TableCell className="w-1/2 max-w-0 min-w-28 *:truncate @min-[88rem]:w-1/6">
         <bdi className="name-fit">{order.customerName}</bdi>
         <p className={cn("text-xs text-muted-foreground", NARROW_ONLY)}>{businessLineLabel(order.businessLine, t)}</p>
       </TableCell>
       <TableCell className={cn("w-1/2 max-w-0 min-w-40 text-xs text-muted-foreground", WIDE_ONLY)}>
         <bdi className="name-fit">{specificationOf(garment, brand)}</bdi>
       </TableCell>
-      <TableCell className="@min-[60rem]:min-w-36">
+      <TableCell>
         <GarmentStateBadge garment={garment} />
         <Whereabouts row={row} />
       </TableCell>
-      <TableCell className={cn("max-w-36", WIDE_ONLY)}>
+      <TableCell className={cn("max-w-48", WIDE_ONLY)}>
         <bdi className="name-fit">{garment.designerName || "—"}</bdi>
       </TableCell>
       <TableCell className={WIDE_ONLY}>
@@ -216,7 +217,7 @@ function Whereabouts({ row: { garment, shelfLabel } }: Pick<GarmentRowProps, "ro
   const place = shelfLabel ?? (garment.status === "with_designer" && garment.designerName);
   return (
     place && (
-      <p className={cn("max-w-32 text-xs whitespace-normal text-muted-foreground", NARROW_ONLY)}>
+      <p className={cn("max-w-32 text-xs text-muted-foreground @min-[60rem]:w-max", NARROW_ONLY)}>
         <bdi>{place}</bdi>
       </p>
     )
@@ -260,6 +261,8 @@ const SECONDARY_BUTTON = { variant: "link", size: "xs", className: "text-muted-f
 /** The garment's answers on one line, without their labels. */
 const specificationOf = ({ appliedAttributes }: OrderDetail, { countryCode }: Pick<Brand, "countryCode">): string =>
   appliedAttributes
-    .map(({ fields }) => fields.flatMap((field) => fieldValues(field, measurementStyleFor(countryCode))).join(" "))
+    .map(({ fields }) =>
+      fields.map((field) => fieldValues(field, measurementStyleFor(countryCode)).join(" + ")).join(" "),
+    )
     .filter(Boolean)
     .join(" · ");

@@ -4,7 +4,7 @@ import { rosterGroups } from "#ui/features/workshop/roster-groups.ts";
 import { useScanBox } from "#ui/hooks/useScanBox.ts";
 import { GarmentFilterBar } from "#ui/screens/garments/GarmentFilterBar.tsx";
 import { GarmentNotices } from "#ui/screens/garments/GarmentNotices.tsx";
-import { GarmentResults } from "#ui/screens/garments/GarmentResults.tsx";
+import { GarmentResults, SelectionButtons } from "#ui/screens/garments/GarmentResults.tsx";
 import { SizingDialog } from "#ui/screens/garments/SizingDialog.tsx";
 import { useGarmentActions } from "#ui/screens/garments/useGarmentActions.ts";
 import { useGarmentsScreen } from "#ui/screens/garments/useGarmentsScreen.ts";
@@ -22,7 +22,9 @@ export function GarmentsScreen() {
 
   return (
     <Screen>
-      <ScreenHeader title={t.garmentsTitle} />
+      <ScreenHeader title={t.garmentsTitle}>
+        {mayAssign && <SelectionButtons model={model} actions={actions} />}
+      </ScreenHeader>
       <GarmentNotices actions={actions} />
       <ScreenBody className="grid grid-cols-1 content-start gap-near" onKeyDown={onKeyDown}>
         <GarmentFilterBar model={model} boxProps={boxProps} />
