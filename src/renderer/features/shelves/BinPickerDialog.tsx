@@ -22,7 +22,8 @@ import {
   type BinPickerTarget,
   useBinPicker,
 } from "#ui/features/shelves/useBinPicker.ts";
-import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
+import { GarmentAndCustomer, TimesPieces } from "#ui/features/workshop/GarmentName.tsx";
+import { PieceCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { garmentStateLabel } from "#ui/strings/statuses.ts";
@@ -103,14 +104,12 @@ interface ModelProps {
 }
 
 function Subject({ rows }: Pick<BinPickerTarget, "rows">) {
-  const t = useStrings();
   const [first] = rows;
   if (!first) return null;
   if (rows.length === 1) return <GarmentAndCustomer {...first} />;
   return (
     <>
-      <OrderNumber order={first.order} /> · <bdi>{first.order.customerName}</bdi> · <Latin>{rows.length}</Latin>{" "}
-      {t.shelvesGarmentsWord}
+      <OrderNumber order={first.order} /> · <bdi>{first.order.customerName}</bdi> · <PieceCountText rows={rows} />
     </>
   );
 }
@@ -163,6 +162,7 @@ function Plan({ model, brand }: ModelProps & Pick<BinPickerDialogProps, "brand">
             className={cn(PRESSABLE, "flex items-center gap-near px-field text-start disabled:opacity-48")}
           >
             <OrderNumber {...row} />
+            <TimesPieces {...row} />
             <span className="min-w-0 flex-1">
               {garmentStateLabel(row.garment, t)}
               {preview && " · "}

@@ -17,6 +17,7 @@ import { GarmentStateBadge, OrderNumber } from "#ui/features/order-actions/order
 import { OtherOrders } from "#ui/features/shelves/OtherOrders.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { type HandOverModel, type HandOverOptions, useHandOver } from "#ui/features/shelves/useHandOver.ts";
+import { TimesPieces } from "#ui/features/workshop/GarmentName.tsx";
 import { useShelfLabels } from "#ui/hooks/orders.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { plural } from "#ui/strings/fill.ts";
@@ -182,13 +183,7 @@ const GarmentChoice = ({ garment, order, checked, onToggle, children }: GarmentC
   >
     <Checkbox checked={checked} onCheckedChange={() => onToggle()} />
     <span className="min-w-0 flex-1">
-      <OrderNumber order={order} garment={garment} />
-      {garment.quantity > 1 && (
-        <>
-          {" "}
-          <Latin>× {garment.quantity}</Latin>
-        </>
-      )}
+      <OrderNumber order={order} garment={garment} /> <TimesPieces garment={garment} />
       <bdi className="block truncate">{summariseGarment(garment)}</bdi>
       {garment.notes && <TypedText text={garment.notes} className="text-xs text-muted-foreground" />}
     </span>

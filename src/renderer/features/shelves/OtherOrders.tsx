@@ -1,5 +1,6 @@
 import PackageCheck from "lucide-react/icons/package-check";
 import { Fragment, type MouseEvent, type ReactNode } from "react";
+import { pieceCountOf } from "#shared/business/orders/order-rules.ts";
 import { orderStatusOf } from "#shared/business/orders/order-status.ts";
 import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import { promisedDateFor } from "#shared/business/workshop/trials.ts";
@@ -82,7 +83,7 @@ function OtherOrder({ view: { order, garments }, onOpen, children }: OtherOrderP
       <OrderStatusBadge status={status} />
       {ready[0] && status !== "ready_for_delivery" && (
         <>
-          <GarmentCountText count={ready.length} />
+          <GarmentCountText count={pieceCountOf(ready)} />
           <GarmentStateBadge garment={ready[0]} />
         </>
       )}

@@ -1,12 +1,18 @@
 import type { ReactNode } from "react";
 import { Link } from "react-router";
 import { formatGarmentNumber } from "#shared/business/orders/order-number.ts";
+import { formatNumber } from "#shared/utils/numbers.ts";
+import { Latin } from "#ui/components/Latin.tsx";
 import { ROW_LINK } from "#ui/components/LinkedRow.tsx";
 import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { GarmentText, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { summariseGarment } from "#ui/utils/garment-description.ts";
+
+/** Beside the number of a garment that was ordered several times. */
+export const TimesPieces = ({ garment: { quantity } }: Pick<GarmentWithOrder, "garment">) =>
+  quantity > 1 && <Latin className="whitespace-nowrap">× {formatNumber(quantity)}</Latin>;
 
 interface GarmentNameProps extends GarmentWithOrder {
   /** On the second line. */
@@ -31,6 +37,7 @@ export function GarmentName({ garment, order, due, children }: GarmentNameProps)
         ) : (
           number
         )}
+        <TimesPieces garment={garment} />
         {children}
       </div>
       {/* Takes the room that its column has, and never asks for more. */}
@@ -47,7 +54,10 @@ export const textOfName = (
   row: GarmentWithOrder,
   badges: readonly (string | false | undefined)[],
   isGrouped = false,
-): string => [formatGarmentNumber(row), ...badges.filter(Boolean)].join("    ") + (isGrouped ? "  " : "");
+): string =>
+  [formatGarmentNumber(row), row.garment.quantity > 1 && `× ${row.garment.quantity}`, ...badges]
+    .filter(Boolean)
+    .join("    ") + (isGrouped ? "  " : "");
 
 interface GarmentAndCustomerProps extends GarmentWithOrder {
   /** On the first line. */
@@ -57,7 +67,7 @@ interface GarmentAndCustomerProps extends GarmentWithOrder {
 /** Under the title of a dialog about one garment. */
 export const GarmentAndCustomer = ({ garment, order, children }: GarmentAndCustomerProps) => (
   <>
-    <OrderNumber order={order} garment={garment} /> · <bdi>{order.customerName}</bdi>
+    <OrderNumber order={order} garment={garment} /> <TimesPieces garment={garment} /> · <bdi>{order.customerName}</bdi>
     {children}
     <GarmentText garment={garment} />
   </>

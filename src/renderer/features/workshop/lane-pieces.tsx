@@ -1,12 +1,14 @@
 import ClockAlert from "lucide-react/icons/clock-alert";
 import Zap from "lucide-react/icons/zap";
 import type { ReactNode } from "react";
+import { pieceCountOf } from "#shared/business/orders/order-rules.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { formatNumber } from "#shared/utils/numbers.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TableCell } from "#ui/components/Table.tsx";
+import type { GarmentWithOrder } from "#ui/db/workshop/with-orders.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
@@ -14,6 +16,10 @@ import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 /** About as many rows as are in view under a station's filters. Rows with buttons are slow to render. */
 export const ROWS_PER_FRAME = 5;
+
+export const PieceCountText = ({ rows }: { readonly rows: readonly Pick<GarmentWithOrder, "garment">[] }) => (
+  <GarmentCountText count={pieceCountOf(rows.map(({ garment }) => garment))} />
+);
 
 export function GarmentCountText({ count }: { readonly count: number }) {
   const t = useStrings();

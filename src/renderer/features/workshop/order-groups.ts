@@ -1,7 +1,7 @@
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 
-export interface LaneRow {
+interface LaneRow {
   readonly order: Pick<Order, "id" | "deviceCode" | "orderNumber" | "customerName">;
 }
 

@@ -15,10 +15,10 @@ import { GarmentName, textOfName } from "#ui/features/workshop/GarmentName.tsx";
 import {
   CustomerCell,
   DueDay,
-  GarmentCountText,
   HandBackReasons,
   HandedBackBadge,
   OverdueBadge,
+  PieceCountText,
   ROWS_PER_FRAME,
   RushBadge,
 } from "#ui/features/workshop/lane-pieces.tsx";
@@ -130,7 +130,7 @@ function GroupHeader({ group, rights, begin }: RowActionContext & { readonly gro
       className="scroll-my-12 gap-tight"
       onClick={() => begin({ kind: "shelve", rows })}
     >
-      <GarmentCountText count={rows.length} /> · {t.designFinishAll}
+      <PieceCountText rows={rows} /> · {t.designFinishAll}
       <span className="sr-only">{formatOrderNumber(group.order)}</span>
     </Button>
   );

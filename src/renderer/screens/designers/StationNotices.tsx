@@ -4,7 +4,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { NoticeArea } from "#ui/components/Screen.tsx";
 import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
+import { PieceCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import type { Notices } from "#ui/screens/designers/useDesignerStation.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -39,7 +39,7 @@ function JustGaveNotice({ batch, onDismiss }: Dismissible & { readonly batch: Wo
         {batch.rows.length > 0 && (
           <>
             {" · "}
-            <GarmentCountText count={batch.rows.length} />
+            <PieceCountText rows={batch.rows} />
           </>
         )}
       </p>
@@ -54,7 +54,7 @@ function JustFinishedNotice({ batch: { entries }, onDismiss }: Dismissible & { r
   return (
     <DoneNotice onDismiss={onDismiss}>
       <p>
-        {t.designFinishedConfirmation} · <GarmentCountText count={entries.length} />
+        {t.designFinishedConfirmation} · <PieceCountText rows={entries.map(({ row }) => row)} />
         {[...new Set(entries.map(({ binLabel }) => binLabel))].map((label) => (
           <Fragment key={label}>
             {" · "}

@@ -5,7 +5,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { NoticeArea } from "#ui/components/Screen.tsx";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
 import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
-import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
+import { PieceCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import type { ShelfActions } from "#ui/screens/shelves/useShelfActions.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -50,7 +50,7 @@ function JustShelved({ batch, acts }: { readonly batch: ShelvingBatch; readonly 
       {entries.length === 1 ? (
         <OrderNumber order={first.row.order} garment={first.row.garment} />
       ) : (
-        <GarmentCountText count={entries.length} />
+        <PieceCountText rows={entries.map(({ row }) => row)} />
       )}
       {" — "}
       <Latin className="font-mono text-lg font-title">{entries.map(({ binLabel }) => binLabel).join(" · ")}</Latin>

@@ -31,7 +31,7 @@ import {
 } from "#ui/features/workshop/assign/useAssignDialog.ts";
 import { titleKey } from "#ui/features/workshop/assign/wording.ts";
 import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
-import { GarmentCountText } from "#ui/features/workshop/lane-pieces.tsx";
+import { PieceCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { WithAmount } from "#ui/features/workshop/WithAmount.tsx";
 import { WorkNoteField } from "#ui/features/workshop/WorkNoteField.tsx";
 import { fill } from "#ui/strings/fill.ts";
@@ -52,7 +52,7 @@ function OpenDialog(props: AssignDialogProps) {
   const { target, offer, isSaving, block } = model;
   const blockId = useId();
   const [row, ...otherRows] = target.rows;
-  const count = <GarmentCountText count={target.rows.length} />;
+  const count = <PieceCountText rows={target.rows} />;
   const [order, ...otherOrders] = new Map(target.rows.map((row) => [row.order.id, row.order])).values();
   // A redo asks much more. The dialog is wide before anybody is picked, so that nothing moves under the pointer.
   const isWide = Boolean(offer.singleFault?.others.length);

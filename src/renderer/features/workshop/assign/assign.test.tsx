@@ -122,9 +122,9 @@ test("a batch is assigned at a rate typed in Persian digits, and skips a garment
   expect(await shop.spellsOf("skirt")).toMatchObject([{ commissionRate: 0.125, rateIsOneOff: true }]);
 });
 
-test("a batch from several orders is not shown as the first customer's", async () => {
+test("a batch from several orders is not shown as the first customer's, and counts pieces", async () => {
   await open(["dress", "skirt"]);
-  expect(dialog().querySelector("[data-slot=dialog-description]")?.textContent).toBe(`2 ${t.designGarmentsWord}`);
+  expect(dialog().querySelector("[data-slot=dialog-description]")?.textContent).toBe(`3 ${t.designGarmentsWord}`);
 });
 
 test.each(["nobody", "ali"])(
