@@ -1,6 +1,7 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { listedCodeOf } from "#shared/collections/sync-state/dead-letters.ts";
+import { findOrderRecords } from "#ui/db/fiscal/records.ts";
 import { amendOrderHeader } from "#ui/db/orders/amend-terms.ts";
 import { cancelGarment, cancelOrder } from "#ui/db/orders/cancel.ts";
 import { INTEGRATED } from "#ui/db/testing/cash-desk.ts";
@@ -120,6 +121,24 @@ async function cancel({ database, context }: Till, target: "order" | "a" | "b"):
   // No two people act in the same millisecond.
   await pause(2);
 }
+
+test("what is forgiven later is credited with the date of that, and every till writes the same credit", async () => {
+  const { front, back } = await openTwoTills(INTEGRATED, 400, [1000]);
+  await front.handOver("a");
+  await meet([front, back]);
+  await discount(front, 100);
+  await front.goOnline();
+  await amendOrderHeader(back.database, "order", { notes: "No starch" }, back.context);
+  for (const till of [back, front]) await till.goOnline();
+
+  const creditOf = async ({ database, checkSent }: Till) => {
+    await checkSent();
+    return (await findOrderRecords(database, "brand", "order")).find(({ kind }) => kind === "credit");
+  };
+  const credit = await creditOf(front);
+  expect(credit?.issuedAt).toBe((await front.ledger()).order.amendedAt);
+  expect(await creditOf(back)).toEqual(credit);
+});
 
 test.each<Omit<Story, "received"> & { readonly isListed: boolean }>([
   {

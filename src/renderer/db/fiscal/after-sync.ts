@@ -1,5 +1,5 @@
 import { log } from "#bridge/page/client.ts";
-import { reversedDoubles, settledExcess } from "#shared/business/fiscal/after-sync.ts";
+import { latestChangeOf, reversedDoubles, settledExcess } from "#shared/business/fiscal/after-sync.ts";
 import { orderFiscalLines } from "#shared/business/fiscal/order-lines.ts";
 import { hasReturns } from "#shared/business/orders/cancelling.ts";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
@@ -42,12 +42,13 @@ export async function settleDeclarations(
       const records = yield* books.fiscal_invoices.find(orderRecordsQuery(brandId, orderId));
       if (!order || records.length === 0) return;
       const { garments, payments } = yield* readEntries(books, order);
-      const written = reversedDoubles(records);
+      const at = latestChangeOf(order, payments, records);
+      const written = reversedDoubles(records, at);
       // Head office declares what is returned.
       if (!garments.some(hasReturns)) {
         const counted = garmentsAsCounted(order, garments);
         const lines = orderFiscalLines({ ...taxed, garments: counted, orderDiscount: order.discount, currencyCode });
-        written.push(...settledExcess(lines, [...records, ...written], payments.map(paymentContributionOf)));
+        written.push(...settledExcess(lines, [...records, ...written], payments.map(paymentContributionOf), at));
       }
       for (const record of written) {
         yield* books.fiscal_invoices.insert(record);

@@ -16,7 +16,9 @@ import {
 } from "#shared/business/payments/payment-figures.ts";
 import type { FiscalLine } from "#shared/collections/fiscal-invoice/fiscal-invoice.blocks.ts";
 import type { FiscalInvoice } from "#shared/collections/fiscal-invoice/fiscal-invoice.schema.ts";
-import { compareInstants } from "#shared/utils/instants.ts";
+import type { Order } from "#shared/collections/order/order.schema.ts";
+import type { Payment } from "#shared/collections/payment/payment.schema.ts";
+import { compareInstants, isAfter } from "#shared/utils/instants.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 
 /*
@@ -35,10 +37,23 @@ export const sharedId = (id: string, mark: string): string => `${id}-${mark}`;
 export const isSharedId = (id: string): boolean => id.includes("-");
 
 /**
+ * When the order was last paid, changed or declared. Corrections bear this time, because every till derives the same one,
+ * and what they correct may be from last month.
+ */
+export const latestChangeOf = (
+  { amendedAt }: Pick<Order, "amendedAt">,
+  payments: readonly Pick<Payment, "paidAt" | "cancelledAt">[],
+  records: readonly FiscalInvoice[],
+): string =>
+  [amendedAt, ...payments.flatMap((one) => [one.paidAt, one.cancelledAt]), ...records.map(({ issuedAt }) => issuedAt)]
+    .filter((instant) => instant !== undefined)
+    .reduce((latest, next) => (isAfter(next, latest) ? next : latest));
+
+/**
  * Two tills may both have voided a payment, or one refunded what the other voided. Then the same sale was credited twice,
  * or a voided refund declared again twice. Takes back whatever the later correction took too much.
  */
-export function reversedDoubles(records: readonly FiscalInvoice[]): FiscalInvoice[] {
+export function reversedDoubles(records: readonly FiscalInvoice[], at: string): FiscalInvoice[] {
   return records.flatMap((corrected) => {
     const isCredit = corrected.kind === "credit";
     const corrections = records
@@ -50,7 +65,7 @@ export function reversedDoubles(records: readonly FiscalInvoice[]): FiscalInvoic
       const taken = standingLines(correction, records);
       const tooMuch = withoutLines(taken, left);
       left = withoutLines(left, taken);
-      return tooMuch.length > 0 ? [reversalOf(correction, tooMuch, records)] : [];
+      return tooMuch.length > 0 ? [reversalOf(correction, tooMuch, records, at)] : [];
     });
   });
 }
@@ -63,12 +78,13 @@ export function settledExcess(
   lines: readonly OrderFiscalLine[],
   records: readonly FiscalInvoice[],
   payments: readonly PaymentContribution[],
+  at: string,
 ): FiscalInvoice[] {
   const paid = calculateAmountPaid(payments);
   const due = undeclared(lines, records, paid);
   const reverse = (reversed: readonly FiscalInvoice[], limitOf: (key: string) => number) =>
     reversedLines(reversed, Math.abs(due), records, limitOf).map((part) =>
-      reversalOf(part.record, part.lines, records),
+      reversalOf(part.record, part.lines, records, at),
     );
   const declarations = records.filter(({ refUsin }) => !refUsin).sort(finalsFirst);
   if (due < 0) return reverse(declarations, unusedByLine(lines, records));
@@ -98,6 +114,7 @@ function reversalOf(
   { paymentId: _paymentId, paymentIds: _paymentIds, advanceUsins: _advanceUsins, ...record }: FiscalInvoice,
   lines: FiscalLine[],
   records: readonly FiscalInvoice[],
+  at: string,
 ): FiscalInvoice {
   let count = 1;
   while (records.some(({ id }) => id === sharedId(record.id, `R${count}`))) count++;
@@ -107,11 +124,13 @@ function reversalOf(
   return {
     ...record,
     id: sharedId(record.id, `R${count}`),
+    createdAt: at,
+    updatedAt: at,
     version: 1,
-    updatedAt: record.createdAt,
     kind: record.kind === "credit" ? declaring : "credit",
     invoiceNumber: `${record.invoiceNumber}-R${count}`,
     refUsin: record.id,
+    issuedAt: at,
     lines,
     posFeeDeclared: noFee,
     posFeeCharged: noFee,

@@ -102,13 +102,17 @@ export function unusedByLine(lines: readonly OrderFiscalLine[], records: readonl
   return (key: string): number => unused.get(key) ?? 0;
 }
 
-/** By line, how much more can be declared on it before what was declared at its rate exceeds the worth of those lines. */
+/**
+ * By line, how much more can be declared on it before what was declared at its rate exceeds the worth of those lines. Lines
+ * that were never declared stay out of it: a payment or the final declares them.
+ */
 export function missingByLine(lines: readonly OrderFiscalLine[], records: readonly PastRecord[]) {
-  const { covered } = coverageOf(lines, records);
   const rates = ratesOf(records);
+  const declared = lines.filter(({ key }) => rates.has(key));
+  const { covered } = coverageOf(declared, records);
   return (key: string): number =>
     sumOf(
-      lines.map((line, at) => (rates.get(line.key) === rates.get(key) ? line.value.amount - (covered[at] ?? 0) : 0)),
+      declared.map((line, at) => (rates.get(line.key) === rates.get(key) ? line.value.amount - (covered[at] ?? 0) : 0)),
     );
 }
 

@@ -144,7 +144,7 @@ function openOrder(garments: OrderDetail[], firstTax = DEFAULT_TAX_SETTINGS, dis
       return correct(paidBack.id);
     },
     settleAfterSync() {
-      records.push(...settledExcess(lines(), records, payments.map(paymentContributionOf)));
+      records.push(...settledExcess(lines(), records, payments.map(paymentContributionOf), minute(++clock)));
     },
     voidPayment(paymentId: string) {
       const voided = payments.map((payment) =>
@@ -559,6 +559,20 @@ describe("a sync after the hand-over", () => {
   });
 });
 
+test("the cloth of an added suit is declared with the final, not in pieces as that of the cancelled suit after each sync", () => {
+  const garments = [garment(1, 2000, { cloth: stockCloth(6000, 1) }), garment(2, 8000, { cloth: stockCloth(500, 1) })];
+  const order = openOrder(garments, SPLIT);
+  order.pay(10_000);
+  garments[0] = garment(1, 2000, { status: "cancelled" });
+  order.settleAfterSync();
+  garments.push(garment(3, 2000, { cloth: stockCloth(6000, 1) }));
+  order.settleAfterSync();
+  order.settleAfterSync();
+  order.handOver();
+  expect(order.records.map(({ kind }) => kind)).toEqual(["advance", "credit", "final"]);
+  expect(order.held()).toBe(6500);
+});
+
 describe("whatever is paid, refunded and voided", () => {
   const anyGarment = fc.record(
     { unitAmount: anyAmount.map(rupees), cloth: anyCloth },
@@ -630,7 +644,7 @@ describe("whatever is paid, refunded and voided", () => {
     const amounts = stored.flatMap(({ excl, tax, total }) => [excl.amount, tax.amount, total.amount]);
     expect(amounts.filter((amount) => !Number.isSafeInteger(amount) || amount < 0)).toEqual([]);
     expect(order.records.filter(({ lines }) => lines.length === 0)).toEqual([]);
-    expect(reversedDoubles(order.records)).toEqual([]);
+    expect(reversedDoubles(order.records, minute(0))).toEqual([]);
     order.settleAfterSync();
     return order;
   }
