@@ -63,6 +63,24 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   });
 
   await manager.use(manager.button(t.dayClosingAmend));
+  const places = () =>
+    Promise.all([dialog.locator("textarea"), dialog.locator("[type=submit]")].map((one) => one.boundingBox()));
+  const before = await places();
+  archive.commit([
+    [
+      "payments",
+      {
+        ...archive.all("payments").find(({ id }) => id === "CLOSED-0")!,
+        id: "TODAY",
+        clientPaymentId: "TODAY",
+        paymentNumber: 9100,
+        paidAt: new Date().toISOString(),
+        amount: dirham(12_345),
+      },
+    ],
+  ]);
+  await dialog.getByText("123.45").waitFor();
+  expect(await places()).toEqual(before);
   await manager.enter(dialog.locator("input"), "847.25", "Enter");
   await manager.type("It was under the tray");
   await manager.use(manager.button(t.dayClosingAmendConfirm));

@@ -9,6 +9,7 @@ import { businessDateInZone, shiftBusinessDate } from "#shared/utils/business-da
 import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import {
+  cashAfterDay$,
   closingForDay$,
   closingHistory$,
   dayFigures$,
@@ -248,6 +249,28 @@ test("a payment that was voided, and never was in the close, is in neither list"
   const { id } = await at("17:20", { ...other, amount: dirham(60) });
   await voidIt(id);
   expect(await changes()).toEqual([[["cash", 800, 0]], []]);
+});
+
+test("the cash that lies in the drawers beside a day's own is that of the later days that are still open", async () => {
+  const { database, context, payment, receive } = await openBranch();
+  const FRIDAY = "2026-03-13";
+  // 22:00 in UTC is two o'clock in Dubai, on the next day.
+  const night = (day: string, more: Partial<Payment>) =>
+    database.payments.insert(payment(`${day}T22:00:00.000Z`, more));
+  await database.payments.insert(payment(`${DAY}T10:00:00.000Z`, { amount: dirham(9000) }));
+  const cashAfterDay = (unlinkedRefunds: readonly UnlinkedRefund[] = []) =>
+    firstValueFrom(cashAfterDay$(database, { ...context, businessDate: DAY, today: FRIDAY, unlinkedRefunds }));
+  expect(await cashAfterDay()).toBe(0);
+  await night(DAY, { amount: dirham(500), posFee: dirham(1) });
+  await night(DAY, { amount: dirham(70), method: "card" });
+  await night(DAY, { amount: dirham(80), cancelledAt: `${DAY}T22:05:00.000Z` });
+  await night(TOMORROW, { amount: dirham(2000) });
+  await night("2026-03-12", { amount: dirham(40), type: "refund" });
+  expect(await cashAfterDay()).toBe(2461);
+  await receive({ businessDate: "2026-03-12" });
+  expect(await cashAfterDay([{ method: "cash", amount: dirham(600) }])).toBe(-139);
+  for (const businessDate of [TOMORROW, FRIDAY]) await receive({ businessDate });
+  expect(await cashAfterDay()).toBe(0);
 });
 
 test("a day that was closed offline lists the refunds without a ticket that its close lacks", async () => {

@@ -137,6 +137,38 @@ export const dayFigures$ = (
     ),
   );
 
+/**
+ * The cash that came in after a day had ended, and lies in the drawers beside the day's own. Leaves out the later days that
+ * are closed themselves. Negative when more went out.
+ */
+export const cashAfterDay$ = (
+  database: TillDatabase,
+  {
+    businessDate,
+    today,
+    unlinkedRefunds,
+    ...scope
+  }: DayInScope & { readonly today: BusinessDate; readonly unlinkedRefunds?: readonly UnlinkedRefund[] | undefined },
+): Observable<number> =>
+  allFiledClosings$(database, scope).pipe(
+    switchMap((filed) => {
+      const closed = new Set(filed.filter(closesItsDay).map(({ closing }) => closing.businessDate));
+      const isOpen = ({ paidAt }: Payment) => !closed.has(businessDateInZone(paidAt, scope.zone));
+      let from = shiftBusinessDate(businessDate, 1);
+      while (closed.has(from)) from = shiftBusinessDate(from, 1);
+      if (from > today) return of(0);
+      const noSale = unlinkedContributionsOf(unlinkedRefunds);
+      return database.payments
+        .find(paymentsQuery(scope, { from, to: today }))
+        .$.pipe(
+          map(
+            (payments) =>
+              dayTakingsOf(contributionsOf(payments.filter(isOpen)), noSale, scope.currencyCode).expectedCash,
+          ),
+        );
+    }),
+  );
+
 export const changesSinceClosing$ = (
   database: TillDatabase,
   {

@@ -2,7 +2,6 @@ import Pencil from "lucide-react/icons/pencil";
 import { useState } from "react";
 import { calculateVariance, deriveDayClosingFigures } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
-import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { money } from "#shared/utils/money.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
@@ -11,23 +10,24 @@ import { Textarea } from "#ui/components/Input.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
 import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
+import { CashAfterDay, type CountedDay } from "#ui/screens/day-closing/CashAfterDay.tsx";
 import { CashField, CountDialog } from "#ui/screens/day-closing/CountDialog.tsx";
 import { VarianceLine } from "#ui/screens/day-closing/Figures.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
-interface AmendDialogProps {
+interface AmendDialogProps extends Pick<CountedDay, "scope" | "today"> {
   readonly closing: DayClosing;
   /** By how much the expected cash has changed since the close, in minor units. */
   readonly cashChange: number;
-  readonly currencyCode: CurrencyCode;
   readonly brand: BrandDateSettings;
   readonly onAmend: (input: AmendmentInput) => Promise<void>;
   readonly onClose: () => void;
 }
 
 export function AmendDialog(props: AmendDialogProps) {
-  const { closing, cashChange, currencyCode, brand, onAmend, onClose } = props;
+  const { scope, today, closing, cashChange, brand, onAmend, onClose } = props;
+  const { currencyCode } = scope;
   const t = useStrings();
   const { computedExpectedCash, computedEffectiveCountedCash } = deriveDayClosingFigures(closing, currencyCode);
   const [countedCash, setCountedCash] = useState(computedEffectiveCountedCash?.amount);
@@ -76,6 +76,7 @@ export function AmendDialog(props: AmendDialogProps) {
         )}
         <Row label={t.dayClosingAsFiled} value={asFiled} />
       </Rows>
+      <CashAfterDay {...{ scope, today }} businessDate={closing.businessDate} />
       <CashField
         required
         label={t.dayClosingCountedCash}

@@ -97,6 +97,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 isDuplicate={day.isDuplicate}
                 correctionRefused={day.correctionRefused}
                 scope={scope}
+                today={today}
                 brand={brand}
                 isJustDone={model.done !== undefined}
                 onOpenDialog={model.clearDone}
@@ -106,7 +107,7 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
               <OpenDay
                 key={businessDate}
                 businessDate={businessDate}
-                isOver={businessDate < today}
+                today={today}
                 openEvening={businessDate === today && model.missed?.includes(yesterday) ? yesterday : undefined}
                 wasRefused={day.wasRefused}
                 booksArrived={booksArrived}

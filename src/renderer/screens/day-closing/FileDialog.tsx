@@ -6,9 +6,7 @@ import {
   type DayTakings,
 } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
-import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { MAX_LONG_TEXT_LENGTH } from "#shared/constants/field-limits.ts";
-import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
@@ -16,16 +14,14 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
 import type { FilingInput } from "#ui/db/day-closing/writes.ts";
 import { newClientId } from "#ui/db/ids.ts";
+import { CashAfterDay, type CountedDay } from "#ui/screens/day-closing/CashAfterDay.tsx";
 import { CashField, CountDialog } from "#ui/screens/day-closing/CountDialog.tsx";
 import { VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
-interface FileDialogProps {
-  readonly businessDate: BusinessDate;
-  readonly isOver: boolean;
+interface FileDialogProps extends CountedDay {
   readonly figures: DayTakings;
-  readonly currencyCode: CurrencyCode;
   readonly brand: BrandDateSettings;
   readonly closing: DayClosing | null;
   readonly onFile: (input: FilingInput) => Promise<void>;
@@ -33,7 +29,8 @@ interface FileDialogProps {
 }
 
 export function FileDialog(props: FileDialogProps) {
-  const { businessDate, isOver, figures, currencyCode, brand, closing, onFile, onClose } = props;
+  const { scope, businessDate, today, figures, brand, closing, onFile, onClose } = props;
+  const { currencyCode } = scope;
   const t = useStrings();
   const [clientDayClosingId] = useState(newClientId);
   const [countedCash, setCountedCash] = useState<number>();
@@ -49,7 +46,7 @@ export function FileDialog(props: FileDialogProps) {
     <CountDialog
       icon={<CalendarCheck />}
       title={t.dayClosingFileTitle}
-      intro={isOver ? t.dayClosingFileIntro : `${t.dayClosingFileIntro} ${t.dayClosingNotOver}`}
+      intro={t.dayClosingFileIntro}
       action={countedCash === undefined ? t.dayClosingConfirmNoCount : t.dayClosingConfirm}
       canConfirm={!isClosedElsewhere}
       failureLog="could not file the close"
@@ -74,6 +71,7 @@ export function FileDialog(props: FileDialogProps) {
         <Row label={t.dayClosingRefunds} value={amountOf(figures.totalRefunds)} />
         <Row label={t.dayClosingExpectedCash} value={amountOf(expectedCash)} strong />
       </Rows>
+      <CashAfterDay {...{ scope, businessDate, today }} notOver={t.dayClosingNotOver} />
       <CashField
         label={t.dayClosingCountedCash}
         hint={t.dayClosingCountHint}

@@ -8,6 +8,7 @@ import {
   isAmended,
 } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
+import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -38,6 +39,7 @@ interface FiledCloseProps {
   readonly isDuplicate: boolean;
   readonly correctionRefused: boolean;
   readonly scope: ClosingScope;
+  readonly today: BusinessDate;
   readonly brand: BrandDateSettings;
   /** The screen says so already. */
   readonly isJustDone: boolean;
@@ -134,9 +136,10 @@ export function FiledClose(props: FiledCloseProps) {
       )}
       {isAmending && (
         <AmendDialog
+          scope={scope}
+          today={props.today}
           closing={closing}
           cashChange={cashChange}
-          currencyCode={currencyCode}
           brand={brand}
           onAmend={onAmend}
           onClose={() => setAmending(false)}

@@ -31,7 +31,7 @@ import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
 interface OpenDayProps {
   readonly businessDate: BusinessDate;
-  readonly isOver: boolean;
+  readonly today: BusinessDate;
   /** Yesterday, if it is not closed while today is shown. A shop that sells past midnight has begun today already. */
   readonly openEvening: BusinessDate | undefined;
   readonly wasRefused: boolean;
@@ -92,10 +92,10 @@ export function OpenDay(props: OpenDayProps) {
       )}
       {isFiling && (
         <FileDialog
+          scope={scope}
           businessDate={businessDate}
-          isOver={props.isOver}
+          today={props.today}
           figures={figures}
-          currencyCode={currencyCode}
           brand={brand}
           closing={closing}
           onFile={props.onFile}

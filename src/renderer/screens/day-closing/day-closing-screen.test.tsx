@@ -64,6 +64,9 @@ test("a count that is begun before midnight and confirmed after it closes the da
   expect(dialogText()).toContain(WORDS.dayClosingNotOver);
   await act(() => vi.advanceTimersByTimeAsync(60_000));
   expect(dialogText()).not.toContain(WORDS.dayClosingNotOver);
+  const cash = { type: "payment", method: "cash", amount: money(700, "IRT"), paidAt: tehran(NIGHT) } as const;
+  await act(() => database.payments.insert(documentFor("payments", { id: "night", ...BRANCH, ...cash })));
+  await vi.waitFor(() => expect(dialogText()).toContain(WORDS.dayClosingCashCame.split("{amt}")[1]));
   await act(async () => document.querySelector("form")?.requestSubmit());
   await vi.waitFor(async () =>
     expect(await database.day_closings.find().exec()).toMatchObject([{ businessDate: "2026-03-10" }]),

@@ -32,9 +32,13 @@ export const dayClosing = dictionary({
       "The takings of all tills of the branch are frozen as they are now. Afterwards only the count can be corrected.",
     dayClosingEveningOpen: "{day} is not closed yet. To close that evening, choose its day first.",
     dayClosingNotOver: "This day is not over yet: what is taken after the close will be in no close.",
+    dayClosingCashCame:
+      "{amt} in cash came in after this day ended. Leave it in the drawer, and out of this count and the next opening float.",
+    dayClosingCashWent:
+      "{amt} in cash went out after this day ended. Count it here and in the next opening float, as if it were still there.",
     dayClosingCountHint: "All the cash in the branch’s drawers, with the opening float.",
     dayClosingOpeningFloat: "Opening float",
-    dayClosingFloatHint: "The cash that was there before the first sale.",
+    dayClosingFloatHint: "The cash that was there before the first sale, without what came in after midnight.",
     dayClosingNotes: "Notes",
     dayClosingClosedMeanwhile:
       "This day has just been closed elsewhere, so your count cannot be filed. Write it down and compare it with that close.",
@@ -129,9 +133,13 @@ export const dayClosing = dictionary({
       "دریافتی همهٔ صندوق‌های شعبه همان‌طور که اکنون هست ثبت می‌شود. پس از آن فقط شمارش را می‌توان اصلاح کرد.",
     dayClosingEveningOpen: "{day} هنوز بسته نشده است. برای بستن حساب آن شب، اول همان روز را انتخاب کنید.",
     dayClosingNotOver: "این روز هنوز تمام نشده است. پرداخت‌های پس از بستن در حساب هیچ روز بسته‌شده‌ای نمی‌آیند.",
+    dayClosingCashCame:
+      "پس از پایان این روز {amt} نقد دریافت شده است. آن را در کشو بگذارید، ولی نه در این شمارش بیاورید و نه در تنخواه اول روز بعد.",
+    dayClosingCashWent:
+      "پس از پایان این روز {amt} نقد پرداخت شده است. آن را در این شمارش و در تنخواه اول روز بعد بیاورید، انگار هنوز در کشو است.",
     dayClosingCountHint: "همهٔ پول نقد کشوهای شعبه، همراه با تنخواه اول روز.",
     dayClosingOpeningFloat: "تنخواه اول روز",
-    dayClosingFloatHint: "پول نقدی که پیش از اولین فروش در کشو بود.",
+    dayClosingFloatHint: "پول نقدی که پیش از اولین فروش در کشو بود، بدون آنچه پس از نیمه‌شب دریافت شده است.",
     dayClosingNotes: "یادداشت",
     dayClosingClosedMeanwhile:
       "این روز همین حالا جای دیگری بسته شد و شمارش شما ثبت نمی‌شود. آن را یادداشت کنید و با شمارش ثبت‌شده بسنجید.",
@@ -225,9 +233,13 @@ export const dayClosing = dictionary({
       "برانچ کے تمام ٹرمینلز کی وصولی جیسی ابھی ہے ویسی ہی محفوظ ہو جائے گی۔ اس کے بعد صرف گنتی درست کی جا سکتی ہے۔",
     dayClosingEveningOpen: "{day} کی کلوزنگ ابھی نہیں ہوئی۔ اُس شام کی کلوزنگ کے لیے پہلے وہی دن منتخب کریں۔",
     dayClosingNotOver: "یہ دن ابھی ختم نہیں ہوا۔ کلوزنگ کے بعد کی ادائیگیاں کسی کلوزنگ میں شامل نہیں ہوں گی۔",
+    dayClosingCashCame:
+      "اس دن کے ختم ہونے کے بعد {amt} کی نقدی آئی ہے۔ اسے دراز میں رہنے دیں، مگر نہ اس گنتی میں شامل کریں، نہ اگلے دن کی ابتدائی رقم میں۔",
+    dayClosingCashWent:
+      "اس دن کے ختم ہونے کے بعد {amt} کی نقدی دی گئی ہے۔ اسے اس گنتی اور اگلے دن کی ابتدائی رقم میں ایسے شامل کریں جیسے وہ اب بھی دراز میں ہو۔",
     dayClosingCountHint: "برانچ کی درازوں کی ساری نقدی، ابتدائی رقم سمیت۔",
     dayClosingOpeningFloat: "ابتدائی رقم",
-    dayClosingFloatHint: "وہ نقدی جو پہلی فروخت سے پہلے موجود تھی۔",
+    dayClosingFloatHint: "وہ نقدی جو پہلی فروخت سے پہلے موجود تھی، آدھی رات کے بعد آنے والی نقدی کے بغیر۔",
     dayClosingNotes: "نوٹ",
     dayClosingClosedMeanwhile:
       "یہ دن ابھی کہیں اور بند ہو گیا ہے، اس لیے آپ کی گنتی درج نہیں ہو سکتی۔ اسے لکھ لیں اور اُس کلوزنگ سے ملا لیں۔",
