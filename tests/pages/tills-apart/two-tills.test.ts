@@ -131,9 +131,9 @@ test("what is forgiven later is credited with the date of that, and every till w
   await amendOrderHeader(back.database, "order", { notes: "No starch" }, back.context);
   for (const till of [back, front]) await till.goOnline();
 
-  const creditOf = async ({ database, checkSent }: Till) => {
-    await checkSent();
-    return (await findOrderRecords(database, "brand", "order")).find(({ kind }) => kind === "credit");
+  const creditOf = async (till: Till) => {
+    await till.checkSent();
+    return (await findOrderRecords(till.database, "brand", "order")).find(({ kind }) => kind === "credit");
   };
   const credit = await creditOf(front);
   expect(credit?.issuedAt).toBe((await front.ledger()).order.amendedAt);
