@@ -45,7 +45,6 @@ export function FormHeader({ rows, ...form }: GarmentFormProps & { readonly rows
         <span className="text-xs font-label text-muted-foreground">{t.orderGarmentQuantity}</span>
         <FieldAnchor fieldId={QUANTITY_ID} width="w-fit">
           <NumberStepper
-            key={garment.orderDetailId}
             label={t.orderGarmentQuantity}
             min={1}
             max={MAX_COUNT}

@@ -37,10 +37,11 @@ export function GarmentForm(form: GarmentFormProps) {
   ];
   const rows = useRows(rowKeys, form);
   return (
-    <div className="flex min-h-0 min-w-0 flex-1 flex-col">
+    // Half-typed text belongs to one garment, and so do the buttons: the second click of a double click would remove the next
+    // garment too. Which rows are closed holds for all.
+    <div key={garment.orderDetailId} className="flex min-h-0 min-w-0 flex-1 flex-col">
       <FormHeader {...form} rows={rows} />
-      {/* Half-typed text belongs to one garment. Which rows are closed holds for all. */}
-      <FormBody key={garment.orderDetailId} {...form} rows={rows} attributeRows={attributeRows} />
+      <FormBody {...form} rows={rows} attributeRows={attributeRows} />
     </div>
   );
 }

@@ -163,6 +163,15 @@ function chooseLawn() {
   findCloth("LAWN");
 }
 
+// `ignoreStrayClicks` takes a button that is used again for the one that got the first click.
+it("gives each garment buttons of its own, so a double click removes one", async () => {
+  await openForm();
+  const button = () => find("button", WORDS.orderCollapseAll);
+  const before = button();
+  press("Next");
+  expect(button()).not.toBe(before);
+});
+
 describe("however slow the store is", () => {
   // How many of the waiting writes land between two actions.
   it.each([0, 1, 2])("keeps every letter, tick and digit, and totals them at once (%i)", async (landing) => {

@@ -1,4 +1,5 @@
 import type { FormEvent, ReactNode } from "react";
+import { cn } from "#ui/components/cn.ts";
 import {
   CappedDialogContent,
   CappedDialogHeader,
@@ -38,7 +39,8 @@ export function GoodsDialog(props: GoodsDialogProps) {
   }
   return (
     <Dialog open onOpenChange={() => !isSaving && onClose()}>
-      <CappedDialogContent className={className} finalFocus={finalFocus}>
+      {/* Its top edge is fixed: head office's answer, or a sum, would move the keys under the finger. */}
+      <CappedDialogContent className={cn("mt-[4dvh] max-h-[calc(96dvh-1rem)]", className)} finalFocus={finalFocus}>
         <form noValidate className="contents" onSubmit={submit}>
           <CappedDialogHeader>
             <DialogTitle>

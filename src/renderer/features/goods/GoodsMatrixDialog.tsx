@@ -7,6 +7,7 @@ import type { Product } from "#shared/collections/product/product.schema.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { GoodsCatalogue } from "#ui/db/catalogue/goods-catalogue.ts";
@@ -113,15 +114,15 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
       finalFocus={props.finalFocus}
       footer={
         <>
-          <Button variant="outline" disabled={write.isBusy} onClick={onClose}>
-            {t.goodsClose}
-          </Button>
           {isByPiece && quantity > 0 && (
             <Button variant="outline" disabled={write.isBusy} onClick={() => setStaged(new Map())}>
               {t.goodsClear}
             </Button>
           )}
-          <Button type="submit" disabled={write.isBusy || quantity === 0}>
+          <Button variant="outline" disabled={write.isBusy} onClick={onClose}>
+            {t.goodsClose}
+          </Button>
+          <Button type="submit" className="min-w-40" disabled={write.isBusy || quantity === 0}>
             <span>{fillNodes(t.goodsAddN, { qty: <QuantityText quantity={quantity} unit={unit} /> })}</span>
           </Button>
         </>
@@ -133,10 +134,12 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
         {/* Its room is kept from the start, so that no cell moves between two presses. */}
         <div
           aria-live="polite"
-          className="grid min-h-72 content-start gap-field self-stretch rounded-card bg-muted p-field"
+          className={cn(
+            "grid content-start gap-field self-stretch rounded-card bg-muted p-field",
+            isByPiece ? "min-h-72" : "min-h-106",
+          )}
         >
           {selected && <VariantDetail {...props} variant={selected} />}
-          {selected?.tracked && <OtherBranchesPanel {...elsewhere} variantId={selected.id} unit={unit} brand={brand} />}
           {selected && !isByPiece && (
             // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- hears the Enter of the input inside
             <div
@@ -157,10 +160,17 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
               />
             </div>
           )}
+          {/* Last, because it grows when head office answers. */}
+          {selected?.tracked && <OtherBranchesPanel {...elsewhere} variantId={selected.id} unit={unit} brand={brand} />}
         </div>
       </div>
-      {!isByPiece && selected && length !== undefined && (
-        <LengthAmount length={length} unit={unit} unitPrice={priceOf(selected)} currencyCode={brand.currencyCode} />
+      {!isByPiece && (
+        <LengthAmount
+          length={length}
+          unit={unit}
+          unitPrice={selected && priceOf(selected)}
+          currencyCode={brand.currencyCode}
+        />
       )}
     </GoodsDialog>
   );

@@ -65,7 +65,7 @@ export function GoodsLengthDialog(props: GoodsLengthDialogProps) {
           <Button variant="outline" disabled={write.isBusy} onClick={onClose}>
             {t.goodsClose}
           </Button>
-          <Button type="submit" disabled={write.isBusy}>
+          <Button type="submit" className="min-w-40" disabled={write.isBusy}>
             <span>
               {length === undefined
                 ? t.goodsAddToTicket
@@ -83,9 +83,7 @@ export function GoodsLengthDialog(props: GoodsLengthDialogProps) {
         quick={quickLengthsFor(brand, unit, precision)}
         {...field}
       />
-      {length !== undefined && (
-        <LengthAmount length={length} unit={unit} unitPrice={unitPrice} currencyCode={currencyCode} />
-      )}
+      <LengthAmount length={length} unit={unit} unitPrice={unitPrice} currencyCode={currencyCode} />
       <div aria-live="polite" className="empty:hidden">
         <OtherBranchesPanel {...elsewhere} variantId={variant.id} unit={unit} brand={brand} />
       </div>
@@ -137,7 +135,7 @@ export function GoodsLengthEditDialog(props: GoodsLengthEditDialogProps) {
           <Button variant="outline" disabled={write.isBusy} onClick={onClose}>
             {t.goodsClose}
           </Button>
-          <Button type="submit" disabled={write.isBusy}>
+          <Button type="submit" className="min-w-40" disabled={write.isBusy}>
             <span>
               {length === undefined
                 ? t.goodsLengthEdit
@@ -148,9 +146,7 @@ export function GoodsLengthEditDialog(props: GoodsLengthEditDialogProps) {
       }
     >
       <LengthField id="goods-length-edit" autoFocus keypad unit={unit} quick={quick} {...field} />
-      {length !== undefined && unitPrice && (
-        <LengthAmount length={length} unit={unit} unitPrice={unitPrice} currencyCode={currencyCode} />
-      )}
+      {unitPrice && <LengthAmount length={length} unit={unit} unitPrice={unitPrice} currencyCode={currencyCode} />}
     </GoodsDialog>
   );
 }
@@ -173,18 +169,24 @@ function useLengthText(initial: string, precision: number) {
 }
 
 interface LengthAmountProps {
-  readonly length: number;
+  readonly length: number | undefined;
   readonly unit: ProductUnit;
-  readonly unitPrice: Money;
+  /** `undefined` while no variant is chosen. */
+  readonly unitPrice: Money | undefined;
   readonly currencyCode: CurrencyCode;
 }
 
-export const LengthAmount = ({ length, unit, unitPrice, currencyCode }: LengthAmountProps) => (
-  <p className="flex items-baseline justify-between gap-field rounded-control bg-muted px-field py-near">
-    <span className="text-muted-foreground">
-      <QuantityText quantity={length} unit={unit} /> × <MoneyText money={unitPrice} />
-    </span>
-    <MoneyText className="text-lg" money={{ amount: goodsLineAmount(unitPrice, length).amount, currencyCode }} />
+/** Shown before there is a length too, so that nothing moves when one is typed. */
+export const LengthAmount = ({ length = 0, unit, unitPrice, currencyCode }: LengthAmountProps) => (
+  <p className="flex min-h-11 items-baseline justify-between gap-field rounded-control bg-muted px-field py-near">
+    {unitPrice && (
+      <>
+        <span className="text-muted-foreground">
+          <QuantityText quantity={length} unit={unit} /> × <MoneyText money={unitPrice} />
+        </span>
+        <MoneyText className="text-lg" money={{ amount: goodsLineAmount(unitPrice, length).amount, currencyCode }} />
+      </>
+    )}
   </p>
 );
 

@@ -32,3 +32,13 @@ test("a key of the keypad after a quick length begins a new number, and after ty
   press("3");
   expect(box.value).toBe("123");
 });
+
+test("a length in Persian digits is written as the sizes beside it once the box is left", () => {
+  const { container } = renderComponent(<Sample />);
+  const box = container.querySelector("input") as HTMLInputElement;
+  act(() => box.focus());
+  typeInto(box, "۷٫۵");
+  expect(box.value).toBe("۷٫۵");
+  act(() => box.blur());
+  expect(box.value).toBe("7.5");
+});

@@ -38,6 +38,7 @@ export function LengthField(props: LengthFieldProps) {
   /** What was typed here. After any other text, a quick length for one, the keypad begins a new number. */
   const [typed, setTyped] = useState<string>();
   const selection = useSelectedText();
+  const length = parseLength(value, precision, country);
   const unitLabel = unitText(unit, t);
   const hintId = `${id}-hint`;
   const hasHint = invalid || precision > 0;
@@ -45,6 +46,11 @@ export function LengthField(props: LengthFieldProps) {
     selection.release();
     setTyped(text);
     onChange(text);
+  }
+  /** The length is written as the sizes beside it, also after ۷/۵. */
+  function leave() {
+    selection.release();
+    if (length !== undefined && String(length) !== value) type(String(length));
   }
   return (
     <div className="flex min-w-0 flex-col gap-near">
@@ -65,7 +71,7 @@ export function LengthField(props: LengthFieldProps) {
           className="h-target max-w-40 text-lg! font-title"
           value={value}
           onChange={(event) => type(event.currentTarget.value)}
-          onBlur={selection.release}
+          onBlur={leave}
           {...selection.handlers}
         />
         {unitLabel && <span className="text-muted-foreground">{unitLabel}</span>}
@@ -78,7 +84,7 @@ export function LengthField(props: LengthFieldProps) {
       )}
       <QuickLengthChips
         lengths={quick}
-        current={parseLength(value, precision, country)}
+        current={length}
         unitLabel={unitLabel}
         label={t.goodsQuickLengths}
         disabled={disabled}

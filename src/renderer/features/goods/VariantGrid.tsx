@@ -209,25 +209,26 @@ function SoldCell({ name, variant, choice, autoFocus, isTabStop, onFocus, onKeyD
         {price && <MoneyText money={price} />}
       </button>
       {count > 0 && (
-        <>
-          <Badge aria-hidden className="pointer-events-none absolute end-1 top-1">
-            {count}
-          </Badge>
-          <Button
-            variant="outline"
-            size="xs"
-            tabIndex={-1}
-            disabled={choice.disabled}
-            aria-label={fill(t.goodsRemoveOne, { name })}
-            className="absolute end-1 bottom-1 w-6 px-0"
-            onClick={() => {
-              choice.stage(id, oneLess);
-              focusCell(id);
-            }}
-          >
-            <Minus />
-          </Button>
-        </>
+        <Badge aria-hidden className="pointer-events-none absolute end-1 top-1">
+          {count}
+        </Badge>
+      )}
+      {/* There from the start: the next press on the same spot would take the piece off again. */}
+      {unit === "pcs" && (
+        <Button
+          variant="outline"
+          size="xs"
+          tabIndex={-1}
+          disabled={choice.disabled || count === 0}
+          aria-label={fill(t.goodsRemoveOne, { name })}
+          className="absolute end-1 bottom-1 w-6 px-0"
+          onClick={() => {
+            choice.stage(id, oneLess);
+            focusCell(id);
+          }}
+        >
+          <Minus />
+        </Button>
       )}
     </>
   );
@@ -319,8 +320,10 @@ function SoldRow({ name, variant, choice }: Pick<SoldCellProps, "name" | "varian
         {price && <MoneyText money={price} />}
         {unit !== "pcs" && isSelected && <Check className="size-4 text-primary" />}
       </button>
-      {(count > 0 || isCounting) && (
+      {unit === "pcs" && (
         <div
+          // Its room is kept, or the next press on the row would meet the stepper.
+          className={cn(count === 0 && !isCounting && "invisible")}
           onFocus={() => setCounting(true)}
           onBlur={(event) => setCounting(event.currentTarget.contains(event.relatedTarget))}
         >

@@ -108,16 +108,17 @@ export function ExchangePicker(props: ExchangePickerProps) {
           )}
         </DialogMessage>
         <FlushDialogFooter className="flex-nowrap items-center">
-          <Button variant="outline" className="me-auto" onClick={onClose}>
-            {t.urCancel}
-          </Button>
           {composed?.state === "ready" && (
-            <p className="me-near whitespace-nowrap">
+            <p className="me-auto whitespace-nowrap">
               {fillNodes(t.retPickDiff, { d: <PriceDifference difference={composed.difference} /> })}
             </p>
           )}
+          <Button variant="outline" onClick={onClose}>
+            {t.urCancel}
+          </Button>
+          {/* As wide before a piece is chosen: the button beside it stays where it is. */}
           <Button
-            className="min-w-0 shrink"
+            className="w-80 min-w-0 shrink"
             disabled={composed?.state !== "ready"}
             onClick={() => choice && onPick(choice)}
           >

@@ -17,6 +17,7 @@ import { CartRow } from "#ui/screens/returns/CartRow.tsx";
 import { ExchangePicker } from "#ui/screens/returns/ExchangePicker.tsx";
 import { LatePanel } from "#ui/screens/returns/LatePanel.tsx";
 import { MoneyPanel } from "#ui/screens/returns/MoneyPanel.tsx";
+import { PickDetails } from "#ui/screens/returns/PickDetails.tsx";
 import { Notice, ScanBox, WindowChip } from "#ui/screens/returns/pieces.tsx";
 import { RecordDialog } from "#ui/screens/returns/RecordDialog.tsx";
 import { isStocked, type ReturnsShop } from "#ui/screens/returns/shop.ts";
@@ -84,23 +85,28 @@ function OpenCart({ shop, view, onChangeTicket, onReload, onRecorded }: CartProp
           <ScanBar shop={shop} cart={cart} />
           <section
             aria-label={t.retComingBack}
-            className="relative grid min-h-0 content-start gap-near overflow-y-auto in-[[data-sidebar-collapsed]]:pb-24"
+            className="relative grid min-h-0 content-start gap-near overflow-y-auto [scrollbar-gutter:stable] in-[[data-sidebar-collapsed]]:pb-24"
           >
             <h2 className="font-title">{t.retComingBack}</h2>
-            {cart.breaches.length > 0 && <LatePanel cart={cart} />}
             <ul className="grid gap-near">
               <MoneyRefusalScope refusals={cart.refusals}>
                 {cart.returnable.map((line) => (
-                  <CartRow
-                    key={line.orderDetailId}
-                    cart={cart}
-                    line={line}
-                    onSwap={() => setSwappingId(line.orderDetailId)}
-                  />
+                  <CartRow key={line.orderDetailId} cart={cart} line={line} />
                 ))}
               </MoneyRefusalScope>
             </ul>
+            {/* What a quantity adds stands below them all, the latest last: none of their buttons may move. */}
             {cart.lines.length === 0 && <p className="p-field text-center text-muted-foreground">{t.retEmptyCart}</p>}
+            <ul className="grid gap-near empty:hidden">
+              {Object.keys(cart.picks).map((id) => {
+                const line = cart.returnable.find(({ orderDetailId }) => orderDetailId === id);
+                const pick = cart.lines.find(({ orderDetailId }) => orderDetailId === id);
+                return (
+                  line && pick && <PickDetails key={id} {...{ cart, line, pick }} onSwap={() => setSwappingId(id)} />
+                );
+              })}
+            </ul>
+            {cart.breaches.length > 0 && <LatePanel cart={cart} />}
             {swapping && !isStocked(shop) && <p role="status">{t.loading}</p>}
           </section>
         </div>

@@ -222,7 +222,7 @@ test("a return cannot be recorded without its note, or before this till and head
   await shows(t.retRefusedNotReleased);
   expect(returns).toMatchObject([
     {
-      lines: [{ orderDetailId: "shirt", quantity: 1, reason: "other", note: "a gift", disposition: "damaged" }],
+      lines: [{ orderDetailId: "shirt", quantity: 1, reason: "other", note: "a gift", disposition: "restock" }],
       payments: [
         { type: "refund", method: "card", refundsPaymentId: "card", amount: toman(160), paymentNumber: 3 },
         { type: "refund", method: "cash", refundsPaymentId: "cash", amount: toman(40), paymentNumber: 4 },

@@ -22,7 +22,8 @@ export interface ReturnPick {
   readonly quantity: number;
   readonly reason?: ReturnReason;
   readonly note: string;
-  readonly disposition: ReturnDisposition;
+  /** `undefined` until the cashier chooses. */
+  readonly disposition?: ReturnDisposition;
   readonly swap?: (SwapChoice & { readonly clientOrderDetailId: string }) | undefined;
 }
 
@@ -32,6 +33,7 @@ export type Picks = Readonly<Record<string, ReturnPick>>;
 /** A line with goods being returned. */
 export interface CartLine extends ReturnPick {
   readonly orderDetailId: string;
+  readonly disposition: ReturnDisposition;
 }
 
 interface SwapState {
@@ -43,7 +45,7 @@ interface SwapState {
 export const cartLines = (returnable: readonly ReturnableLine[], picks: Picks): CartLine[] =>
   returnable.flatMap(({ orderDetailId }) => {
     const pick = picks[orderDetailId];
-    return pick && pick.quantity > 0 ? { ...pick, orderDetailId } : [];
+    return pick && pick.quantity > 0 ? { ...pick, orderDetailId, disposition: dispositionOf(pick) } : [];
   });
 
 /** What a manager sees and approves when goods come back late. */
@@ -61,8 +63,8 @@ export const isWithin = (now: LateTerms, approved: LateTerms): boolean =>
   );
 
 /** Damaged goods are written off, until the cashier says otherwise. */
-export const reasonChange = (reason: ReturnReason): { reason: ReturnReason; disposition?: ReturnDisposition } =>
-  reason === "damaged_defective" ? { reason, disposition: "damaged" } : { reason };
+export const dispositionOf = ({ reason, disposition }: Pick<ReturnPick, "reason" | "disposition">): ReturnDisposition =>
+  disposition ?? (reason === "damaged_defective" ? "damaged" : "restock");
 
 export const needsNote = ({ reason, note }: Pick<ReturnPick, "reason" | "note">): boolean =>
   reason === "other" && note.trim() === "";

@@ -38,15 +38,17 @@ export function DispositionChoice(props: ChoiceProps<ReturnDisposition> & { read
   const t = useStrings();
   return (
     <FieldGroup label={props.label}>
-      <Segmented
-        {...props}
-        label={props.name ?? props.label}
-        options={[
-          { value: "restock", label: t.retRestock },
-          { value: "damaged", label: t.retDamaged, tone: "warning" },
-        ]}
-      />
-      {props.value === "damaged" && <p className="text-xs text-warning">{t.retDamagedNote}</p>}
+      <div className="flex items-center gap-field">
+        <Segmented
+          {...props}
+          label={props.name ?? props.label}
+          options={[
+            { value: "restock", label: t.retRestock },
+            { value: "damaged", label: t.retDamaged, tone: "warning" },
+          ]}
+        />
+        {props.value === "damaged" && <p className="min-w-0 flex-1 text-xs text-warning">{t.retDamagedNote}</p>}
+      </div>
     </FieldGroup>
   );
 }

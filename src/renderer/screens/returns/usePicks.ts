@@ -19,7 +19,7 @@ export function usePicks(returnable: readonly ReturnableLine[]) {
   const [picks, setPicks] = useState<Picks>({});
 
   function changePick(orderDetailId: string, change: Partial<ReturnPick>): void {
-    const untouched: ReturnPick = { entryId: newClientId(), quantity: 0, note: "", disposition: "restock" };
+    const untouched: ReturnPick = { entryId: newClientId(), quantity: 0, note: "" };
     setPicks((all) => ({ ...all, [orderDetailId]: { ...(all[orderDetailId] ?? untouched), ...change } }));
   }
 

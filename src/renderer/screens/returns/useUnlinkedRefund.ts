@@ -10,7 +10,7 @@ import {
   unlinkedRefundBody,
 } from "#ui/db/returns/sending.ts";
 import { useApproverForm } from "#ui/screens/returns/Approver.tsx";
-import { needsNote } from "#ui/screens/returns/cart.ts";
+import { dispositionOf, needsNote } from "#ui/screens/returns/cart.ts";
 import { returnRefusal } from "#ui/screens/returns/refusals.ts";
 import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
 import { pieceForCode, priceProblem, type RefundDetails, refundTotal } from "#ui/screens/returns/unlinked-form.ts";
@@ -53,7 +53,7 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
       return;
     }
     const method = resolveDefaultPaymentMethod(brand);
-    setDetails({ piece, quantity: 1, unitPrice: piece.price.amount, note: "", disposition: "restock", method });
+    setDetails({ piece, quantity: 1, unitPrice: piece.price.amount, note: "", method });
   }
 
   async function send(body: UnlinkedRefundBody): Promise<void> {
@@ -75,7 +75,7 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
     return unansweredRefundLike({ variantId: piece.variant.id, quantity, unitPrice: price, method });
   }
 
-  async function record({ piece, unitPrice, reason, note, ...rest }: RefundDetails): Promise<void> {
+  async function record({ piece, unitPrice, reason, note, disposition, ...rest }: RefundDetails): Promise<void> {
     const approverId = (isApproving ? await approver.verify() : actor())?.userId;
     if (!approverId || !reason || !unitPrice) return;
     const refund = {
@@ -85,6 +85,7 @@ export function useUnlinkedRefund({ brand, catalogue, online }: ReturnsShop) {
       variantId: piece.variant.id,
       unitPrice: money(unitPrice, brand.currencyCode),
       reason,
+      disposition: dispositionOf({ reason, disposition }),
       ...(note.trim() && { note: note.trim() }),
     };
     await send(unlinkedRefundBody(refund));

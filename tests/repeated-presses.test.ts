@@ -1,0 +1,65 @@
+import type { Locator } from "playwright-core";
+import { expect, onTestFinished, test } from "vitest";
+import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
+import { Cashier } from "./cashier.ts";
+import { startTill } from "./running-till.ts";
+
+/** As the hand does it: not on a control, but on the place where it was seen. */
+async function placeOf(control: Locator, across = 0.5) {
+  const { x = 0, y = 0, width = 0, height = 0 } = (await control.boundingBox()) ?? {};
+  const page = control.page();
+  return async (times = 1) => {
+    for (let press = 0; press < times; press++) {
+      await page.mouse.click(x + width * across, y + height / 2);
+      await page.waitForTimeout(600);
+    }
+  };
+}
+
+test("what is pressed next is still where it was: pieces, the keys for a length, and goods that come back", async () => {
+  const till = await startTill({ country: "US" });
+  onTestFinished(() => till.stop());
+  const cashier = await Cashier.pairAndSignIn(till);
+  const { page, t, dialog } = cashier;
+  const goods = page.getByRole("region", { name: t.goodsModeGoods });
+  const titleOf = (isWanted: (unit: string, choices: number) => boolean) =>
+    till.office.archive.all("products").find(({ unit, options }) => isWanted(unit, options.length))?.title ?? "";
+  const submit = dialog.locator("[type=submit]");
+  await cashier.openNewOrder();
+  await cashier.chooseLine("retail");
+  await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+
+  await goods.getByText(titleOf((unit, choices) => unit === "pcs" && choices > 0)).click();
+  const pressRow = await placeOf(dialog.locator("li button").first(), 0.9);
+  await pressRow(3);
+  await expect.poll(() => submit.innerText()).toContain("3");
+  await submit.click();
+  await dialog.waitFor({ state: "detached" });
+
+  const cloth = till.office.archive.all("product_variants").find(({ productId }) => {
+    return till.office.archive.get("products", productId)?.unit === "m";
+  });
+  await cashier.scan(cloth?.barcodes[0]?.value ?? "");
+  const key = (name: string) => dialog.getByRole("button", { name, exact: true });
+  await key("1").waitFor();
+  const [one, two] = [await placeOf(key("1")), await placeOf(key("2"))];
+  await dialog.getByText(t.goodsOtherBranches).waitFor();
+  await one();
+  await two();
+  expect(await dialog.getByRole("textbox").inputValue()).toBe("12");
+  await submit.click();
+  await dialog.waitFor({ state: "detached" });
+
+  await cashier.openPayment();
+  const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
+  await cashier.openOrder(formatOrderNumber(order));
+  await cashier.use(cashier.button(t.retAction));
+  const more = cashier.button(t.stepperIncrease);
+  await more.nth(1).waitFor();
+  const [first, second] = [await placeOf(more.first()), await placeOf(more.last())];
+  await first();
+  await second();
+  const reasons = cashier.button(t.retReasonDamaged);
+  expect(await reasons.count()).toBe(2);
+  expect(await reasons.and(page.locator("[aria-pressed=true]")).count()).toBe(0);
+});
