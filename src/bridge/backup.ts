@@ -27,7 +27,7 @@ export interface BackupFileEntry {
   readonly opensWithCurrentPassphrase: boolean;
 }
 
-/** `damaged`: the browser could not open this data, and started with an empty database. */
+/** `damaged`: no page could open this data. */
 export type SnapshotReason = "app_version_changed" | "first_launch_today" | "before_restore" | "damaged";
 
 export interface SnapshotEntry {
@@ -40,6 +40,10 @@ export interface SnapshotEntry {
   /** It is the only copy of writes that head office does not have. */
   readonly holdsUnsentWork: boolean;
 }
+
+/** Whether its data is worth restoring when the present data cannot be opened. */
+export const isSoundCopy = ({ reason, holdsUnsentWork }: Pick<SnapshotEntry, "reason" | "holdsUnsentWork">): boolean =>
+  reason !== "damaged" && (holdsUnsentWork || reason !== "before_restore");
 
 /** Customers hold the papers of these. */
 export const NOTED_COLLECTIONS = ["orders", "payments"] as const;

@@ -186,8 +186,8 @@ export interface AppInfo {
   readonly shellVersion: string;
   readonly isPackaged: boolean;
   readonly logPath: string;
-  /** This start was meant to restore a snapshot, and left the database as it was. */
-  readonly snapshotRestoreFailed?: boolean;
+  /** False if this start was meant to restore a snapshot and left the database as it was. Usually absent. */
+  readonly snapshotRestored?: boolean;
 }
 
 export type DiskEncryption = "on" | "off" | "unknown";

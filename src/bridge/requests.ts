@@ -176,7 +176,12 @@ export const REQUEST_SCHEMAS = {
   "backup:set-schedule": z.object({ enabled: z.boolean(), times: z.array(timeOfDay).max(24) }),
   "backup:set-retention": retentionSchema,
   "backup:run-retention": IGNORED,
-  "backup:restore-snapshot": z.object({ id: snapshotId, replacesUnsentWork: z.boolean().default(true) }),
+  "backup:restore-snapshot": z.object({
+    id: snapshotId,
+    replacesUnsentWork: z.boolean().default(true),
+    /** No page could open the present data. */
+    replacesDamage: z.boolean().default(false),
+  }),
   "backup:delete-snapshot": z.object({ id: snapshotId }),
   "backup:reload": IGNORED,
   "backup:note-database": z.object({ found: z.enum(DATABASE_STATES) }),

@@ -7,7 +7,7 @@ import type { TerminalRecord } from "#main/terminal/record.ts";
 
 interface DataLossOptions {
   readonly record: Pick<TerminalRecord, "readTerminalConfig" | "updateTerminalConfig">;
-  readonly snapshots: Pick<Snapshots, "copyOfLiveData" | "keepNewestSnapshot">;
+  readonly snapshots: Pick<Snapshots, "noteOpened" | "keepNewestSnapshot">;
 }
 
 /** Finds out, from what the pages say, whether the database was damaged, and remembers it until a manager has dealt with it. */
@@ -17,19 +17,22 @@ export function createDataLossRecord({ record, snapshots }: DataLossOptions) {
    * deleted it. Returns what is known of the loss.
    */
   async function noteDatabase(found: DatabaseState): Promise<DataLoss | null> {
-    const unreadable = snapshots.copyOfLiveData();
+    if (found !== "new") await snapshots.noteOpened();
     const config = await record.readTerminalConfig();
     // A page that has just created its database lacks the last write too.
     const isLost = found === "new" || (found === "behind" && config?.lastWrite);
     if (!isLost || !config?.identity) return config?.dataLoss ?? null;
 
     const issued = issuedNumbersOf(config);
-    const hasCopy = await snapshots.keepNewestSnapshot(unreadable).catch((error: unknown) => {
-      logger.error("backup", "no snapshot could be kept for the lost database", { detail: reasonOf(error) });
-      return true;
-    });
-    // It was lost right after the pairing, with nothing in it that head office lacks.
-    if (!issued && !hasCopy) return null;
+    // Where only the latest writes are missing, the database still holds all that any snapshot does.
+    if (found === "new") {
+      const hasCopy = await snapshots.keepNewestSnapshot().catch((error: unknown) => {
+        logger.error("backup", "no snapshot could be kept for the lost database", { detail: reasonOf(error) });
+        return true;
+      });
+      // It was lost right after the pairing, with nothing in it that head office lacks.
+      if (!issued && !hasCopy) return null;
+    }
     logger.error("backup", "the database was damaged, and has lost documents", { found, ...issued });
     await record.updateTerminalConfig({ dataLoss: issued ?? {}, lastWrite: undefined });
     return issued ?? {};

@@ -27,8 +27,8 @@ export function backupHandlers(backups: Backups, relaunchTerminal: () => void): 
       state: await backups.currentBackupState(),
     }),
 
-    "backup:restore-snapshot": async ({ id, replacesUnsentWork }) => {
-      await snapshots.queueSnapshotRestore(id, replacesUnsentWork);
+    "backup:restore-snapshot": async (request) => {
+      await snapshots.queueSnapshotRestore(request);
       // Quitting would wait minutes for a running backup, and the orders taken meanwhile would be replaced.
       await writer.cancel(undefined, "The backup was stopped to restore a snapshot.");
       relaunchTerminal();

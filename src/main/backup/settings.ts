@@ -34,8 +34,12 @@ const configSchema = z.object({
   pendingSnapshotRestore: optionalText,
   /** The snapshot restored last, until the next is taken: its unsent work is in no other copy. */
   restoredSnapshot: optionalText,
+  /** The snapshot that equals the live data, until a page has opened that. */
+  unopenedSnapshot: optionalText,
   /** Whether the database that this restore replaces holds writes that head office does not have. */
   replacesUnsentWork: z.boolean().default(true),
+  /** Whether no page could open it. */
+  replacesDamage: z.boolean().default(false),
   /**
    * The names of the latest backup files and snapshots in the order they were written. Their dates do not tell it,
    * because this computer's clock may have been wrong.

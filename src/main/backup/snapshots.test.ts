@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import type { DatabaseState } from "#bridge/backup.ts";
+import { type DatabaseState, isSoundCopy } from "#bridge/backup.ts";
 import { startBackupHost } from "#main/backup/testing.ts";
 
 /** After so many steps on the disk nothing happens any more, as if the plug had been pulled. */
@@ -45,14 +45,18 @@ function createTerminal() {
     store: (word: string) => put("session/IndexedDB", word),
     stored: () => wordIn("session/IndexedDB"),
     kept: async () => (await list()).map(({ id, reason }) => `${reason}: ${wordIn(`snapshots/${id}/IndexedDB`)}`),
-    start: async (local: string, appVersion = "1.0.0", free = Infinity) => {
+    /** A page then says how it finds the database, unless it never gets that far. */
+    start: async (
+      local: string,
+      appVersion = "1.0.0",
+      free = Infinity,
+      databases: readonly DatabaseState[] = ["whole"],
+    ) => {
       vi.useFakeTimers({ toFake: ["Date"], now: new Date(`2026-03-${local}`) });
       const { backups } = startBackupHost({ record, userData, appVersion, freeBytes: async () => free });
       await backups.runStartupTasks();
-      return {
-        hasRestoreFailed: backups.snapshots.hasRestoreFailed(),
-        noteDatabase: backups.dataLoss.noteDatabase,
-      };
+      for (const found of databases) await backups.dataLoss.noteDatabase(found);
+      return backups.snapshots.restoreOutcome();
     },
   };
 }
@@ -97,6 +101,41 @@ test("a new snapshot stays although a wrong clock dated the others later", async
   expect(await kept()).toEqual(["02T09:00", "30T09:00", "29T09:00"].map((time) => `first_launch_today: ${time}`));
 });
 
+test("data that no page can open is copied once and pushes out no sound copy, and the newest of those can replace it", async () => {
+  const { start, store, stored, kept, list, invoke } = createTerminal();
+  const startUnopened = (time: string) => start(time, "1.0.0", Infinity, []);
+  for (const day of ["01", "02", "03", "04"]) {
+    store(`day ${day}`);
+    await start(`${day}T09:00`);
+  }
+  store("broken");
+  for (const day of ["05", "06", "07", "08"]) await startUnopened(`${day}T09:00`);
+  const sound = ["04", "03", "02"].map((day) => `first_launch_today: day ${day}`);
+  expect(await kept()).toEqual(["damaged: broken", ...sound]);
+
+  const restoreNewest = async (time: string) => {
+    const id = (await list()).find(isSoundCopy)?.id ?? "";
+    await invoke("backup:restore-snapshot", { id, replacesDamage: true });
+    await startUnopened(time);
+  };
+  await restoreNewest("08T10:00");
+  // This one does not open either.
+  await restoreNewest("08T10:05");
+  expect(stored()).toBe("day 03");
+  await start("09T09:00");
+  expect(await kept()).toEqual(["damaged: day 04", "damaged: broken", ...sound.slice(1)]);
+});
+
+test("a snapshot is sound once a page has opened the same data, at whichever start that is", async () => {
+  const { start, store, kept } = createTerminal();
+  await start("01T09:00");
+  store("day 02");
+  await start("02T09:00", "1.1.0", Infinity, []);
+  expect(await kept()).toEqual(["damaged: day 02"]);
+  await start("03T09:00", "1.1.0");
+  expect(await kept()).toEqual(["app_version_changed: day 02"]);
+});
+
 test("a replaced database is kept until its unsent work is back or somebody deletes it", async () => {
   const { start, stored, kept, list, invoke, id } = await terminalWithSnapshot();
   const unsent = async () => (await list()).filter(({ holdsUnsentWork }) => holdsUnsentWork).map((one) => one.id);
@@ -130,14 +169,14 @@ test("when the browser has deleted a damaged database, the newest sound snapshot
   }
   // Damaged overnight, so the day's first snapshot is of no use.
   store("damaged");
-  await (await start("04T09:00")).noteDatabase("new");
+  await start("04T09:00", "1.0.0", Infinity, ["new", "whole"]);
   store("empty");
   const unsent = async () => (await list()).find(({ holdsUnsentWork }) => holdsUnsentWork)?.id ?? "";
-  for (const day of ["05", "06", "07", "08"]) await (await start(`${day}T09:00`)).noteDatabase("whole");
+  for (const day of ["05", "06", "07", "08"]) await start(`${day}T09:00`);
   expect(await kept()).toEqual([...Array<string>(3).fill("first_launch_today: empty"), "first_launch_today: day 03"]);
 
   await invoke("backup:restore-snapshot", { id: await unsent(), replacesUnsentWork: false });
-  await (await start("08T10:00")).noteDatabase("whole");
+  await start("08T10:00");
   expect(await unsent()).toBe("");
 });
 
@@ -147,12 +186,10 @@ test("a snapshot that the browser cannot read either gives way to the one before
     store(`day ${day}`);
     await start(`${day}T09:00`);
   }
-  await (await start("03T10:00")).noteDatabase("new");
+  await start("03T10:00", "1.0.0", Infinity, ["new", "whole"]);
   await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "", replacesUnsentWork: false });
-  const { noteDatabase } = await start("03T10:05");
   // Damaged files can be found long after the database was opened.
-  await noteDatabase("whole");
-  await noteDatabase("new");
+  await start("03T10:05", "1.0.0", Infinity, ["whole", "new", "whole"]);
   expect(await kept()).toEqual(["before_restore: day 03", "damaged: day 03", "first_launch_today: day 02"]);
   expect((await list()).map(({ holdsUnsentWork }) => holdsUnsentWork)).toEqual([false, false, true]);
 });
@@ -177,16 +214,31 @@ test("a till that has lost its database says which numbers it had issued, until 
   expect(await find("behind")).toEqual({ lastIssuedOrderNumber: 8 });
 });
 
-test("a restored snapshot lacks the latest orders, which is no damage", async () => {
+test.each([
+  [false, "which is no damage"],
+  [true, "which are missing if the replaced data did not open"],
+])("a restored snapshot lacks the latest orders (%s: %s)", async (replacesDamage) => {
+  const { start, store, invoke, list, world } = createTerminal();
+  const lastWrite = { collection: "orders", id: "7" } as const;
+  store("morning");
+  await start("01T09:00");
+  await start("02T09:00");
+  await invoke("backup:note-write", lastWrite);
+  await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "", replacesDamage });
+  expect(world.terminal.lastWrite).toEqual(lastWrite);
+  await start("02T12:00");
+  expect(world.terminal.lastWrite).toEqual(replacesDamage ? lastWrite : undefined);
+});
+
+test("where only the latest writes are missing no snapshot is recommended, as the till holds more than any", async () => {
   const { start, store, invoke, list, world } = createTerminal();
   store("morning");
   await start("01T09:00");
   await start("02T09:00");
   await invoke("backup:note-write", { collection: "orders", id: "7" });
-  await invoke("backup:restore-snapshot", { id: (await list())[0]?.id ?? "" });
-  expect(world.terminal.lastWrite).toEqual({ collection: "orders", id: "7" });
-  await start("02T12:00");
-  expect(world.terminal.lastWrite).toBeUndefined();
+  await start("02T10:00", "1.0.0", Infinity, ["behind"]);
+  expect(world.terminal.dataLoss).toBeDefined();
+  expect((await list()).map(({ holdsUnsentWork }) => holdsUnsentWork)).toEqual([false]);
 });
 
 test("no snapshot is taken where it would leave the database no room for its upgrade", async () => {
@@ -247,10 +299,10 @@ test("a snapshot is restored only if it leaves room on the drive, also for its u
     return start("02T10:00", appVersion, free);
   };
   // Something else may have taken the room since.
-  expect(await restore("1.0.0", 203 * MB)).toMatchObject({ hasRestoreFailed: true });
-  expect(await restore("1.1.0", 213 * MB)).toMatchObject({ hasRestoreFailed: true });
+  expect(await restore("1.0.0", 203 * MB)).toEqual({ snapshotRestored: false });
+  expect(await restore("1.1.0", 213 * MB)).toEqual({ snapshotRestored: false });
   expect(stored()).toBe("new");
-  expect(await restore("1.0.0", 206 * MB)).toMatchObject({ hasRestoreFailed: false });
+  expect(await restore("1.0.0", 206 * MB)).toEqual({ snapshotRestored: true });
   expect(stored()).toHaveLength(5 * MB);
 });
 
@@ -261,7 +313,7 @@ test("a restore keeps the replaced database, so that it can be undone", async ()
 
   await invoke("backup:restore-snapshot", { id });
   expect(relaunch).toHaveBeenCalledOnce();
-  expect(await start("03T12:00")).toMatchObject({ hasRestoreFailed: false });
+  expect(await start("03T12:00")).toEqual({ snapshotRestored: true });
   expect(stored()).toBe("morning");
   expect(await kept()).toEqual(["before_restore: twelve unsent orders", "first_launch_today: morning"]);
 
@@ -285,7 +337,7 @@ test.each(["is deleted", "cannot be copied"])("a queued snapshot that %s leaves 
   await invoke("backup:restore-snapshot", { id });
   if (fate === "is deleted") await invoke("backup:delete-snapshot", { id });
   else symlinkSync(at("nowhere"), at("snapshots", id, "IndexedDB", "unreadable"), "junction");
-  expect(await start("02T12:00")).toMatchObject({ hasRestoreFailed: true });
+  expect(await start("02T12:00")).toEqual({ snapshotRestored: false });
   expect(stored()).toBe("twelve unsent orders");
   expect(readdirSync(at("session"))).toEqual(["IndexedDB"]);
   expect(JSON.parse(readFileSync(at("backup.json"), "utf8"))).toMatchObject({ pendingSnapshotRestore: null });
@@ -313,8 +365,8 @@ test("a restore that was cut off is reported once, at the next start", async () 
   const { start, put } = createTerminal();
   put("session/IndexedDB", "old");
   put("session/IndexedDB.incoming", "ne");
-  expect(await start("02T09:00")).toMatchObject({ hasRestoreFailed: true });
-  expect(await start("02T09:05")).toMatchObject({ hasRestoreFailed: false });
+  expect(await start("02T09:00")).toEqual({ snapshotRestored: false });
+  expect(await start("02T09:05")).toEqual({});
 });
 
 test("a restore that is cut off at any step leaves the old or the new data live, and keeps the other", async () => {
@@ -325,7 +377,7 @@ test("a restore that is cut off at any step leaves the old or the new data live,
     const copy = createTerminal();
     cpSync(userData, copy.at(), { recursive: true });
     power.steps = steps;
-    const restoring = copy.start("02T12:00").then(() => true);
+    const restoring = copy.start("02T12:00", "1.0.0", Infinity, []).then(() => true);
     const isFinished = await Promise.race([restoring, untilOut()]);
     power.steps = Infinity;
     await copy.start("02T12:05");

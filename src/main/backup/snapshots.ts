@@ -1,11 +1,12 @@
 import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
-import type { SnapshotEntry, SnapshotReason } from "#bridge/backup.ts";
+import { isSoundCopy, type SnapshotEntry, type SnapshotReason } from "#bridge/backup.ts";
+import type { AcceptedRequestOf, AppInfo } from "#bridge/contract.ts";
 import { snapshotId } from "#bridge/requests.ts";
 import { copyFolder, flushFolder, folderBytes, freeBytesOn, roomToRewrite, stampOf } from "#main/backup/disk.ts";
 import { isDriveFull } from "#main/backup/full-drive.ts";
 import { localDateOf } from "#main/backup/schedule.ts";
-import { type BackupSettings, lastWrittenFirst } from "#main/backup/settings.ts";
+import { type BackupConfig, type BackupSettings, lastWrittenFirst } from "#main/backup/settings.ts";
 import { newestFirst } from "#main/backup/store.ts";
 import { openAtomicJsonFile } from "#main/files/atomic-json-file.ts";
 import { isNotFound, retryWhileLocked } from "#main/files/locked.ts";
@@ -51,8 +52,6 @@ export function createSnapshots(options: SnapshotOptions) {
   const incoming = `${databaseDirectory}.incoming`;
   const aside = `${databaseDirectory}.replaced`;
   let hasRestoreFailed = false;
-  /** The snapshot that was taken at this start, until a page has opened the database. */
-  let unproven: string | undefined;
   /** The snapshot that was restored at this start. */
   let restored: string | undefined;
 
@@ -61,21 +60,22 @@ export function createSnapshots(options: SnapshotOptions) {
     await finishInterruptedSwap();
     await removeUnfinishedSnapshots();
 
-    const { pendingSnapshotRestore, lastBootAppVersion, lastSnapshotDate } = await settings.readBackupConfig();
+    const config = await settings.readBackupConfig();
+    const { pendingSnapshotRestore, lastBootAppVersion, lastSnapshotDate } = config;
     const today = localDateOf(new Date(currentTime()));
     if (pendingSnapshotRestore !== null) {
       await settings.updateBackupConfig({
         pendingSnapshotRestore: null,
         restoredSnapshot: pendingSnapshotRestore,
       });
-      await swapInSnapshot(pendingSnapshotRestore);
-      await pruneSnapshots();
+      await swapInSnapshot(pendingSnapshotRestore, config);
       return;
     }
     // The page does not open on a full drive, and these copies may be what fills it.
     if (await isDriveFull(sessionData, freeBytes)) await pruneSnapshots(1);
     if (lastBootAppVersion === appVersion && lastSnapshotDate === today) return;
-    if (lastBootAppVersion !== null) {
+    // Until a page has opened the data, nothing changes in it.
+    if (lastBootAppVersion !== null && config.unopenedSnapshot === null) {
       await takeSnapshot(lastBootAppVersion === appVersion ? "first_launch_today" : "app_version_changed");
     }
     await settings.updateBackupConfig({ lastBootAppVersion: appVersion, lastSnapshotDate: today });
@@ -93,15 +93,23 @@ export function createSnapshots(options: SnapshotOptions) {
     const folder = await newSnapshotFolder();
     try {
       await copyFolder(databaseDirectory, join(folder, DATABASE));
+      await settings.updateBackupConfig({ unopenedSnapshot: basename(folder) });
       await writeManifest(folder, newManifest(reason));
-      unproven = basename(folder);
       logger.info("backup", "snapshot taken", { reason, ms: Math.round(performance.now() - startedAt) });
     } catch (error) {
       logger.error("backup", "snapshot failed", { reason, detail: reasonOf(error) });
       await removeFolder(folder).catch(() => {});
-      return;
     }
-    await settings.updateBackupConfig({ restoredSnapshot: null });
+  }
+
+  /** A page has opened the live data, so the copy of it is sound, and older ones may go. */
+  async function noteOpened(): Promise<void> {
+    const { unopenedSnapshot, restoredSnapshot } = await settings.readBackupConfig();
+    if (unopenedSnapshot === null) return;
+    await settings.updateBackupConfig({
+      unopenedSnapshot: null,
+      restoredSnapshot: restoredSnapshot === unopenedSnapshot ? restoredSnapshot : null,
+    });
     await pruneSnapshots();
   }
 
@@ -120,12 +128,20 @@ export function createSnapshots(options: SnapshotOptions) {
 
   /** The one taken last comes first, whatever the clock said. */
   async function listSnapshots(): Promise<SnapshotEntry[]> {
-    const compare = lastWrittenFirst(await settings.readBackupConfig());
+    const config = await settings.readBackupConfig();
+    const compare = lastWrittenFirst(config);
     const entries: SnapshotEntry[] = [];
     for (const name of await snapshotNames()) {
       const folder = join(snapshotFolder, name);
       try {
-        entries.push({ id: name, ...(await readManifest(folder)), byteSize: await folderBytes(folder) });
+        const manifest = await readManifest(folder);
+        const isUnopened = name === config.unopenedSnapshot;
+        entries.push({
+          id: name,
+          ...manifest,
+          ...(isUnopened && { reason: "damaged" }),
+          byteSize: await folderBytes(folder),
+        });
       } catch {
         logger.warn("backup", "a snapshot directory has no readable manifest", { name });
       }
@@ -139,11 +155,16 @@ export function createSnapshots(options: SnapshotOptions) {
       return [];
     });
 
-  /** A snapshot that cannot be deleted now is tried again after the next one is taken. */
+  /**
+   * Keeps the newest, and those with unsent work. What could not be opened makes no other one go. A snapshot that cannot be
+   * deleted now is tried again after the next one is taken.
+   */
   async function pruneSnapshots(keep = SNAPSHOTS_KEPT): Promise<void> {
     const { restoredSnapshot } = await settings.readBackupConfig();
-    for (const { id, holdsUnsentWork } of (await listSnapshots()).slice(keep)) {
-      if (!holdsUnsentWork && id !== restoredSnapshot) await deleteSnapshot(id).catch(() => {});
+    let sound = 0;
+    for (const { id, reason, holdsUnsentWork } of await listSnapshots()) {
+      if (sound >= keep && !holdsUnsentWork && id !== restoredSnapshot) await deleteSnapshot(id).catch(() => {});
+      if (reason !== "damaged") sound++;
     }
   }
 
@@ -158,21 +179,24 @@ export function createSnapshots(options: SnapshotOptions) {
     logger.info("backup", "snapshot deleted", { name });
   }
 
-  async function queueSnapshotRestore(id: string, replacesUnsentWork: boolean): Promise<void> {
+  async function queueSnapshotRestore({
+    id,
+    ...replaced
+  }: AcceptedRequestOf<"backup:restore-snapshot">): Promise<void> {
     if (!(await listSnapshots()).some((snapshot) => snapshot.id === id)) {
       throw fieldRefusal("id", "unknown", "That snapshot is no longer on this terminal.");
     }
     if (!(await hasRoomToRestore(id))) {
       throw appError("STORAGE_UNAVAILABLE", "ENOSPC: the disk has no room to restore a snapshot.");
     }
-    await settings.updateBackupConfig({ pendingSnapshotRestore: id, replacesUnsentWork });
+    await settings.updateBackupConfig({ pendingSnapshotRestore: id, ...replaced });
     logger.info("backup", "snapshot restore queued for next boot");
   }
 
   /**
    * The live folder is only ever renamed, so `finishInterruptedSwap` finds a complete database after any interruption.
    */
-  async function swapInSnapshot(id: string): Promise<void> {
+  async function swapInSnapshot(id: string, { unopenedSnapshot, replacesDamage }: BackupConfig): Promise<void> {
     const source = join(snapshotFolder, id, DATABASE);
     if (!(await isReadable(source)) || !(await exists(join(snapshotFolder, id, MANIFEST)))) {
       logger.error("backup", "the queued snapshot is unreadable; the database was left alone", { id });
@@ -180,10 +204,12 @@ export function createSnapshots(options: SnapshotOptions) {
       return;
     }
     try {
+      // This copy equals the replaced database, which is kept.
+      if (unopenedSnapshot !== null && unopenedSnapshot !== id) await deleteSnapshot(unopenedSnapshot);
       if (!(await hasRoomToRestore(id))) throw new Error("The disk has no room for it.");
       await removeFolder(incoming);
       await copyFolder(source, incoming);
-      await recordRestore();
+      await recordRestore(replacesDamage);
       if (await exists(databaseDirectory)) await move(databaseDirectory, aside);
       await move(incoming, databaseDirectory);
       await flushFolder(sessionData);
@@ -195,23 +221,22 @@ export function createSnapshots(options: SnapshotOptions) {
     await finishInterruptedSwap();
     if (hasRestoreFailed) return;
     restored = id;
+    await settings.updateBackupConfig({ unopenedSnapshot: id });
     // The restored database holds the same unsent work and sends it, so the snapshot is no longer the only copy.
     await changeManifest(id, { holdsUnsentWork: false });
   }
 
-  /** The copy of what a page opens now: it was taken from, or restored to, the live data at this start. */
-  function copyOfLiveData(): string | undefined {
-    const copy = unproven ?? restored;
-    unproven = undefined;
-    return copy;
-  }
-
-  /** Marks the newest snapshot that may be sound as the only copy of unsent work. Returns whether there is one. */
-  async function keepNewestSnapshot(unreadable: string | undefined): Promise<boolean> {
-    if (unreadable) await changeManifest(unreadable, { reason: "damaged" });
-    const newest = (await listSnapshots()).find(
-      ({ reason, holdsUnsentWork }) => holdsUnsentWork || (reason !== "damaged" && reason !== "before_restore"),
-    );
+  /**
+   * For when the browser has deleted the live data. Marks the newest sound snapshot as the only copy of unsent work, and
+   * returns whether there is one.
+   */
+  async function keepNewestSnapshot(): Promise<boolean> {
+    const { unopenedSnapshot } = await settings.readBackupConfig();
+    // It was copied from, or to, the data that is damaged now.
+    const damaged = unopenedSnapshot ?? restored;
+    if (damaged) await changeManifest(damaged, { reason: "damaged" }).catch(() => {});
+    await settings.updateBackupConfig({ unopenedSnapshot: null });
+    const newest = (await listSnapshots()).find(isSoundCopy);
     if (newest) await changeManifest(newest.id, { holdsUnsentWork: true });
     return newest !== undefined;
   }
@@ -222,9 +247,13 @@ export function createSnapshots(options: SnapshotOptions) {
   }
 
   /** Records the time of the restore, from which the page learns that its data may be behind head office. */
-  async function recordRestore(): Promise<void> {
+  async function recordRestore(replacesDamage: boolean): Promise<void> {
     if (!(await record.readTerminalConfig())) return;
-    await record.updateTerminalConfig({ snapshotRestoredAt: currentInstant(), lastWrite: undefined });
+    await record.updateTerminalConfig({
+      snapshotRestoredAt: currentInstant(),
+      // Somebody who replaces sound data knows what it holds. After damage, the page finds out whether work is missing.
+      ...(!replacesDamage && { lastWrite: undefined }),
+    });
   }
 
   async function finishInterruptedSwap(): Promise<void> {
@@ -243,13 +272,12 @@ export function createSnapshots(options: SnapshotOptions) {
 
   /** The replaced database may hold unsent work, so it is kept as a snapshot and the restore can be undone. */
   async function keepAsideAsSnapshot(): Promise<void> {
-    const holdsUnsentWork = await settings.readBackupConfig().then(
-      (config) => config.replacesUnsentWork,
-      () => true,
-    );
+    const { replacesUnsentWork, replacesDamage } = await settings
+      .readBackupConfig()
+      .catch(() => ({ replacesUnsentWork: true, replacesDamage: false }));
     const folder = await newSnapshotFolder();
     // The manifest comes first here: a folder without one is removed at the next start, and this is the only copy.
-    await writeManifest(folder, newManifest("before_restore", holdsUnsentWork));
+    await writeManifest(folder, newManifest(replacesDamage ? "damaged" : "before_restore", replacesUnsentWork));
     await move(aside, join(folder, DATABASE));
     await flushFolder(folder);
     logger.info("backup", "the replaced database was kept as a snapshot");
@@ -289,9 +317,11 @@ export function createSnapshots(options: SnapshotOptions) {
     listSnapshots,
     deleteSnapshot,
     queueSnapshotRestore,
-    copyOfLiveData,
+    noteOpened,
     keepNewestSnapshot,
-    hasRestoreFailed: () => hasRestoreFailed,
+    /** Empty unless a snapshot was to be restored at this start. */
+    restoreOutcome: (): Pick<AppInfo, "snapshotRestored"> =>
+      hasRestoreFailed || restored ? { snapshotRestored: !hasRestoreFailed } : {},
   };
 }
 

@@ -25,7 +25,7 @@ export function createHandlers(shell: Shell, services: HostServices): Handlers {
         shellVersion: shell.platform.version,
         isPackaged: shell.app.isPackaged,
         logPath: logFilePath(),
-        ...(backups.snapshots.hasRestoreFailed() && { snapshotRestoreFailed: true }),
+        ...backups.snapshots.restoreOutcome(),
       };
     },
     "app:open-logs": async () => {

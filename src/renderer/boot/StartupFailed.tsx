@@ -1,13 +1,18 @@
 import { useRef, useState } from "react";
-import { log, tryInvoke } from "#bridge/page/client.ts";
+import { isSoundCopy } from "#bridge/backup.ts";
+import { invoke, log, tryInvoke } from "#bridge/page/client.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Card, CardContent, CardHeader, CardTitle } from "#ui/components/Card.tsx";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import type { StartupFailure } from "#ui/db/open/startup-failure.ts";
+import { useSnapshots } from "#ui/hooks/useSnapshots.ts";
+import { useWrite } from "#ui/hooks/useWrite.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { StringKey } from "#ui/strings/string-table.ts";
 import { formatByteSize } from "#ui/utils/amounts.ts";
+import { instantOnThisComputer } from "#ui/utils/brand-dates.ts";
 
 const WORDS = {
   newer: { body: "startupFailedNewerBody", next: "startupFailedNewerNext" },
@@ -15,6 +20,7 @@ const WORDS = {
   noRoom: { body: "startupFailedNoRoomBody", next: "startupFailedNoRoomNext" },
   schema: { body: "startupFailedSchemaBody", next: "startupFailedSchemaNext" },
   stalled: { body: "startupFailedStalledBody", next: "startupFailedStalledNext" },
+  unreadable: { body: "startupFailedUnreadableBody", next: "startupFailedUnreadableNext" },
   other: { body: "startupFailedGenericBody", next: "startupFailedGenericNext" },
 } as const satisfies Record<StartupFailure["kind"], Record<"body" | "next", StringKey>>;
 
@@ -50,6 +56,7 @@ export function StartupFailed({ failure }: { readonly failure: StartupFailure })
         <CardContent className="grid gap-group">
           <Alert variant="destructive">{t[WORDS[kind].body]}</Alert>
           <p>{fill(t[WORDS[kind].next], { size: formatByteSize(missingBytes) })}</p>
+          {kind === "unreadable" && <NewestCopy />}
           <div className="grid justify-items-start gap-tight">
             <span className="text-xs text-muted-foreground">{t.startupFailedCodeLabel}</span>
             <code dir="ltr" className="rounded-chip bg-muted px-near py-tight font-code text-sm">
@@ -57,7 +64,9 @@ export function StartupFailed({ failure }: { readonly failure: StartupFailure })
             </code>
           </div>
           <div className="flex flex-wrap gap-near">
-            {(kind === "full" || kind === "noRoom") && <Button onClick={() => location.reload()}>{t.tryAgain}</Button>}
+            {["full", "noRoom", "unreadable"].includes(kind) && (
+              <Button onClick={() => location.reload()}>{t.tryAgain}</Button>
+            )}
             <Button variant="outline" onClick={() => void copy()}>
               {isCopied ? t.startupFailedCopied : t.startupFailedCopy}
             </Button>
@@ -78,5 +87,27 @@ export function StartupFailed({ failure }: { readonly failure: StartupFailure })
         </CardContent>
       </Card>
     </main>
+  );
+}
+
+/** Anybody may restore it: nobody can sign in, and it shows nothing before somebody has. */
+function NewestCopy() {
+  const t = useStrings();
+  const { isBusy, error, run } = useWrite("boot");
+  const copy = useSnapshots().find(isSoundCopy);
+  if (!copy) return null;
+  const restore = () => invoke("backup:restore-snapshot", { id: copy.id, replacesDamage: true });
+  return (
+    <div className="grid justify-items-start gap-near">
+      <p>{fill(t.startupFailedCopyFound, { time: instantOnThisComputer(copy.createdAt) })}</p>
+      <ErrorRegion error={error} />
+      <Button
+        variant="outline"
+        disabled={isBusy}
+        onClick={() => void run("the newest snapshot could not be restored", restore)}
+      >
+        {t.snapshotRestore}
+      </Button>
+    </div>
   );
 }

@@ -90,7 +90,7 @@ test.each([
 
 test.each([
   [true, t.startupFailedFullNext],
-  [false, t.startupFailedGenericNext],
+  [false, t.startupFailedUnreadableNext],
 ])("when the database fails without a reason, the host knows whether the disk is full: %s", async (isFull, advice) => {
   let looks = 0;
   standInForHost({ ...HOST, "app:is-disk-full": () => looks++ > 0 && isFull });
@@ -103,6 +103,22 @@ test.each([
   const { text } = show(boot());
   await vi.waitFor(() => expect(text()).toContain(advice));
   opening.mockRestore();
+});
+
+test("where the data does not open, anybody may restore the newest sound copy of it", async () => {
+  const snapshots = [
+    { id: "broken", reason: "damaged", holdsUnsentWork: true },
+    { id: "restored since", reason: "before_restore", holdsUnsentWork: false },
+    { id: "sound", reason: "first_launch_today", holdsUnsentWork: false },
+  ].map((snapshot) => ({ ...snapshot, createdAt: "2026-03-10T09:00:00.000Z" }));
+  const restore = vi.fn<(request: object) => void>();
+  standInForHost({ "backup:get-state": () => ({ snapshots }) as never, "backup:restore-snapshot": restore });
+  const failure = appError("STORAGE_UNAVAILABLE", "UnknownError", { isBrowserFailure: true });
+  const { container } = show(Promise.reject(failure));
+  const button = () => [...container.querySelectorAll("button")].find((one) => one.textContent === t.snapshotRestore);
+  await vi.waitFor(() => expect(button()).toBeDefined());
+  await act(async () => button()?.click());
+  expect(restore).toHaveBeenCalledExactlyOnceWith({ id: "sound", replacesDamage: true });
 });
 
 test("on a full disk the database is neither opened nor written to, and both work once there is room", async () => {

@@ -1,3 +1,4 @@
+import { BUILD_COUNTRY } from "#shared/constants/build.ts";
 import type { CalendarSystem } from "#shared/constants/calendars.ts";
 import { clockFor, type CountryCode, dateOrderFor } from "#shared/constants/countries.ts";
 import type { LanguageCode } from "#shared/constants/languages.ts";
@@ -33,6 +34,14 @@ export const instantText = (instant: string, brand: BrandDateSettings, zone: Tra
     order: dateOrderFor(brand.countryCode),
     clock: clockFor(brand.countryCode),
   });
+
+/** For when the brand's own settings cannot be read. */
+export const instantOnThisComputer = (instant: string): string =>
+  instantText(
+    instant,
+    { countryCode: BUILD_COUNTRY, calendarSystem: BUILD_COUNTRY === "IR" ? "jalali" : "gregorian" },
+    { kind: "iana", name: new Intl.DateTimeFormat().resolvedOptions().timeZone },
+  );
 
 export const timeText = (instant: string, brand: Pick<BrandDateSettings, "countryCode">, zone: TradingZone): string =>
   formatTimeOfDayInZone(instant, zone, clockFor(brand.countryCode));

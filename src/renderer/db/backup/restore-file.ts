@@ -2,6 +2,7 @@ import { DUMP_PIECE_BYTES } from "#bridge/backup.ts";
 import type { RequestOf } from "#bridge/contract.ts";
 import { invoke, log } from "#bridge/page/client.ts";
 import { duringTransfer, withoutBackups } from "#ui/db/backup/pending-backup.ts";
+import { reloadRestored } from "#ui/db/backup/restore-note.ts";
 import {
   holdsOwnWork,
   type OwnTerminal,
@@ -30,7 +31,7 @@ export const restoreFile = (
       restoreTerminal(database, portionsOf(transferId, signal), options),
     );
     log.info("backup", "backup restored", { restored });
-    await invoke("backup:reload");
+    await reloadRestored();
   });
 
 /** Brings back data that a restore replaced, and reloads the window. */
@@ -38,7 +39,7 @@ export const restoreReplacedData = (database: TillDatabase, name: string, termin
   withoutBackups(async () => {
     await restoreReplaced(database, name, terminal);
     log.info("backup", "replaced data brought back");
-    await invoke("backup:reload");
+    await reloadRestored();
   });
 
 /** Restores a snapshot, which restarts the till. If the present data holds unsent work, it stays among the snapshots. */

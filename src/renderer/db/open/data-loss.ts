@@ -1,6 +1,8 @@
+import { combineLatest, map, type Observable } from "rxjs";
 import { type DatabaseState, type DataLoss, NOTED_COLLECTIONS } from "#bridge/backup.ts";
 import type { TerminalInfo } from "#bridge/contract.ts";
 import { invoke, tryInvoke } from "#bridge/page/client.ts";
+import type { LastNumbers } from "#shared/device-counters.ts";
 import { watchedValue } from "#shared/utils/watched-value.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -32,6 +34,34 @@ export async function noteOpenDatabase(
     });
   }
 }
+
+interface IssuedNumbers extends LastNumbers {
+  readonly brandId: string;
+  readonly deviceCode: string;
+}
+
+/**
+ * The last of the issued numbers that are on this till's orders and receipts; 0 if it has none of them. Databases lose their
+ * latest writes, so what is missing has the numbers after these.
+ */
+export const lastNumbersHeld$ = (
+  database: TillDatabase,
+  { brandId, deviceCode, lastIssuedOrderNumber = 0, lastIssuedPaymentNumber = 0 }: IssuedNumbers,
+): Observable<{ readonly order: number; readonly receipt: number }> =>
+  combineLatest([
+    database.orders.find({
+      selector: { brandId, deviceCode, orderNumber: { $lte: lastIssuedOrderNumber } },
+      index: ["brandId", "deviceCode", "orderNumber"],
+      sort: { orderNumber: "desc" },
+      limit: 1,
+    }).$,
+    database.payments.find({
+      selector: { brandId, deviceCode, paymentNumber: { $lte: lastIssuedPaymentNumber } },
+      index: ["brandId", "deviceCode", "paymentNumber"],
+      sort: { paymentNumber: "desc" },
+      limit: 1,
+    }).$,
+  ]).pipe(map(([[order], [payment]]) => ({ order: order?.orderNumber ?? 0, receipt: payment?.paymentNumber ?? 0 })));
 
 /** For a manager who has dealt with it. */
 export async function acceptDataLoss(): Promise<void> {

@@ -6,7 +6,7 @@ export const DATABASE_NAME = "korvanest_pos";
 
 /** What the start-up failure screen shows. */
 export interface StartupFailure {
-  readonly kind: "stalled" | "newer" | "schema" | "full" | "noRoom" | "other";
+  readonly kind: "stalled" | "newer" | "schema" | "full" | "noRoom" | "unreadable" | "other";
   /** The reference to give to support. */
   readonly code: string;
   /** One name, or several joined by ", ". */
@@ -22,10 +22,11 @@ export function classifyFailure(failure: unknown): StartupFailure {
     const collections = /collections=([a-z_,]+)/.exec(message)?.[1]?.replaceAll(",", ", ");
     return { kind: "stalled", code: UPGRADE_STALLED, message, ...(collections && { collection: collections }) };
   }
-  const { databaseCode, collection, missingBytes } = params;
+  const { databaseCode, collection, missingBytes, isBrowserFailure } = params;
   const named = typeof collection === "string" ? { collection } : {};
   if (typeof missingBytes === "number") return { kind: "noRoom", code: "DISK_FULL", message, missingBytes };
   if (isDiskFull({ message })) return { kind: "full", code: "DISK_FULL", message };
+  if (isBrowserFailure === true) return { kind: "unreadable", code, message };
   if (typeof databaseCode !== "string" || !Object.hasOwn(SCHEMA_CODES, databaseCode)) {
     return { kind: "other", code, message, ...named };
   }

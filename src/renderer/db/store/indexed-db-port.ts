@@ -235,7 +235,7 @@ function undo(transaction: IDBTransaction): void {
 
 function storageFailure(error: DOMException | null): unknown {
   const reason = error ? `${error.name}: ${error.message}` : "The transaction was aborted.";
-  return appError("STORAGE_UNAVAILABLE", `The local database failed. ${reason}`);
+  return appError("STORAGE_UNAVAILABLE", `The local database failed. ${reason}`, { isBrowserFailure: true });
 }
 
 /** On a full disk the browser often names no cause, and only the host knows how much room there is. */

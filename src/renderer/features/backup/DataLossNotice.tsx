@@ -4,7 +4,8 @@ import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { dataLoss } from "#ui/db/open/data-loss.ts";
+import { dataLoss, lastNumbersHeld$ } from "#ui/db/open/data-loss.ts";
+import { useStream } from "#ui/hooks/streams.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -37,10 +38,25 @@ export function DataLossNotice({ className, children }: NoticeProps) {
 /** Says what may be missing, for comparing with the papers that were printed. */
 export function LastNumbers() {
   const t = useStrings();
-  const { deviceCode } = useBoot().terminal;
-  const { lastIssuedOrderNumber: orderNumber, lastIssuedPaymentNumber: paymentNumber } = useDataLoss() ?? {};
-  const order = orderNumber ? formatOrderNumber({ deviceCode, orderNumber }) : "—";
-  const receipt = paymentNumber ? formatReceiptNumber({ deviceCode, paymentNumber }) : "—";
-  const whole = (number: string) => <Latin className="whitespace-nowrap">{number}</Latin>;
-  return <p>{fillNodes(t.dataLossBody, { order: whole(order), receipt: whole(receipt) })}</p>;
+  const { brandId, deviceCode } = useBoot().terminal;
+  const issued = useDataLoss();
+  const held = useStream(lastNumbersHeld$, brandId && issued && { ...issued, brandId, deviceCode });
+  if (!issued || !held) return null;
+  const { lastIssuedOrderNumber: order = 0, lastIssuedPaymentNumber: receipt = 0 } = issued;
+  if (order <= held.order && receipt <= held.receipt) return <p>{t.dataLossNumbersHere}</p>;
+  // Before anything has come back from head office, nobody knows where the missing ones begin.
+  const isEmpty = held.order === 0 && held.receipt === 0;
+  const range = (last: number, lastHeld: number, format: (number: number) => string) => {
+    if (last <= lastHeld) return "—";
+    const numbers = isEmpty || last === lastHeld + 1 ? [last] : [lastHeld + 1, last];
+    return <Latin className="whitespace-nowrap">{numbers.map(format).join(" – ")}</Latin>;
+  };
+  return (
+    <p>
+      {fillNodes(isEmpty ? t.dataLossBody : t.dataLossMissing, {
+        order: range(order, held.order, (orderNumber) => formatOrderNumber({ deviceCode, orderNumber })),
+        receipt: range(receipt, held.receipt, (paymentNumber) => formatReceiptNumber({ deviceCode, paymentNumber })),
+      })}
+    </p>
+  );
 }

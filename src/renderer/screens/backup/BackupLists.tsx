@@ -138,7 +138,7 @@ function SnapshotRow(props: SnapshotRowProps) {
           <span>{isKnownReason(reason) ? t[REASON_LABELS[reason]] : reason}</span>
           {byteSize !== undefined && <Latin>{formatByteSize(byteSize)}</Latin>}
           {appVersion && <Latin>{appVersion}</Latin>}
-          {holdsUnsentWork && <Badge variant="warning">{t.snapshotUnsent}</Badge>}
+          {holdsUnsentWork && reason !== "damaged" && <Badge variant="warning">{t.snapshotUnsent}</Badge>}
         </>
       }
     >

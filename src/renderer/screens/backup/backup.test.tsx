@@ -3,6 +3,7 @@ import { act } from "react";
 import { toast } from "sonner";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import type { BackupInspection, BackupManifest, BackupState } from "#bridge/backup.ts";
+import type { AppInfo } from "#bridge/contract.ts";
 import { fieldRefusal } from "#shared/errors.ts";
 import { BootContext, useBoot } from "#ui/boot/boot-value.ts";
 import { typeInto } from "#ui/components/testing.tsx";
@@ -13,7 +14,7 @@ import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase, type TillDatabase } from "#ui/db/till-database.ts";
-import { useFailedRestoreNotice } from "#ui/features/backup/useFailedRestoreNotice.ts";
+import { useRestoreNotice } from "#ui/features/backup/useRestoreNotice.ts";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { BackupScreen } from "#ui/screens/backup/BackupScreen.tsx";
 import { renderScreen, WORDS as t } from "#ui/screens/testing.tsx";
@@ -282,25 +283,32 @@ test("a folder that cannot be read is announced, and not shown as empty", async 
 });
 
 function Shell() {
-  useFailedRestoreNotice();
+  useRestoreNotice();
   return null;
 }
 
-function StartedShell({ hasFailed }: { readonly hasFailed: boolean }) {
+function StartedShell({ snapshotRestored }: Pick<AppInfo, "snapshotRestored">) {
   const boot = useBoot();
   return (
-    <BootContext value={{ ...boot, appInfo: { ...boot.appInfo, snapshotRestoreFailed: hasFailed } }}>
+    <BootContext
+      value={{ ...boot, appInfo: { ...boot.appInfo, ...(snapshotRestored !== undefined && { snapshotRestored }) } }}
+    >
       <Shell />
     </BootContext>
   );
 }
 
-test("a snapshot that could not be restored is reported at the first sign-in only", () => {
-  const report = vi.spyOn(toast, "error");
-  const signIn = (hasFailed: boolean) => renderScreen(<StartedShell hasFailed={hasFailed} />, { database }).remove();
-  signIn(false);
+test.each([
+  ["error", false, t.snapshotRestoreFailed],
+  ["success", true, t.restoreDone],
+] as const)("whether a snapshot could be restored is reported at the first sign-in only: %s", (kind, outcome, text) => {
+  sessionStorage.clear();
+  const report = vi.spyOn(toast, kind);
+  const signIn = (snapshotRestored?: boolean) =>
+    renderScreen(<StartedShell {...(snapshotRestored !== undefined && { snapshotRestored })} />, { database }).remove();
+  signIn();
   expect(report).not.toHaveBeenCalled();
-  signIn(true);
-  signIn(true);
-  expect(report.mock.calls.map(([text]) => text)).toEqual([t.snapshotRestoreFailed]);
+  signIn(outcome);
+  signIn(outcome);
+  expect(report.mock.calls.map(([shown]) => shown)).toEqual([text]);
 });

@@ -8,7 +8,7 @@ import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
 import { prepareCustomerSearch } from "#ui/db/customers/search.ts";
 import { AlertBanner } from "#ui/features/alerts/AlertBanner.tsx";
 import { TillAlertsProvider } from "#ui/features/alerts/TillAlertsProvider.tsx";
-import { useFailedRestoreNotice } from "#ui/features/backup/useFailedRestoreNotice.ts";
+import { useRestoreNotice } from "#ui/features/backup/useRestoreNotice.ts";
 import { useScheduledBackups } from "#ui/features/backup/useScheduledBackups.ts";
 import { FbrBanner } from "#ui/features/fiscal/FbrBanner.tsx";
 import { PrintRequestConsumer } from "#ui/features/print-requests/PrintRequestConsumer.tsx";
@@ -33,7 +33,7 @@ export function AppShell() {
   const { user } = useSession();
   useEffect(prefetchScreens, []);
   useScheduledBackups();
-  useFailedRestoreNotice();
+  useRestoreNotice();
   usePreparedStations();
   useScannerKeys();
   useOfferEndsWith(user?.id);

@@ -1,4 +1,4 @@
-import { BUILD_COUNTRY } from "#shared/constants/build.ts";
+import { isSoundCopy } from "#bridge/backup.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { LastNumbers } from "#ui/features/backup/DataLossNotice.tsx";
@@ -7,11 +7,7 @@ import { FirstReplication } from "#ui/screens/pairing/BootstrapGate.tsx";
 import { EntranceCard } from "#ui/screens/sign-in/EntranceCard.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
-import { instantText } from "#ui/utils/brand-dates.ts";
-
-// The brand's own settings were lost too.
-const DATES = { countryCode: BUILD_COUNTRY, calendarSystem: BUILD_COUNTRY === "IR" ? "jalali" : "gregorian" } as const;
-const ZONE = { kind: "iana", name: new Intl.DateTimeFormat().resolvedOptions().timeZone } as const;
+import { instantOnThisComputer } from "#ui/utils/brand-dates.ts";
 
 /**
  * Comes before everything else when a till starts with an empty database although it had one. Anybody may restore the
@@ -26,14 +22,14 @@ export function RecoveryScreen({
 }) {
   const t = useStrings();
   const { state, failure, busy, restoreSnapshot } = useBackup();
-  const copy = state?.snapshots.find(({ holdsUnsentWork }) => holdsUnsentWork);
+  const copy = state?.snapshots.find((one) => one.holdsUnsentWork && isSoundCopy(one));
   return (
     <EntranceCard title={t.dataLossTitle}>
       <LastNumbers />
       <ErrorRegion error={failure} />
       {copy && (
         <>
-          <p>{fill(t.dataLossCopy, { time: instantText(copy.createdAt, DATES, ZONE) })}</p>
+          <p>{fill(t.dataLossCopy, { time: instantOnThisComputer(copy.createdAt) })}</p>
           <Button className="w-full" autoFocus disabled={busy} onClick={() => void restoreSnapshot(copy.id)}>
             {t.snapshotRestore}
           </Button>

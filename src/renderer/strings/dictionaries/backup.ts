@@ -108,14 +108,19 @@ const en = {
   dataLossTitle: "This till’s data was damaged",
   dataLossBody:
     "Work that had not reached head office may be missing. Last order number: {order}. Last receipt number: {receipt}.",
+  dataLossMissing:
+    "Look for the papers with these numbers, and enter again what the till lacks. Orders: {order}. Receipts: {receipt}.",
+  dataLossNumbersHere:
+    "All of its orders and receipts are here. Other work that had not reached head office may be missing.",
   dataLossCopy: "There is a copy of {time} on this computer. Nobody needs to sign in to restore it.",
   dataLossDone: "Stop reminding",
   dataLossDoneBody:
-    "First restore a snapshot or a backup from before the damage, or enter again what is missing. After this, the till no longer mentions it to anybody.",
+    "If the backup screen marks a snapshot with work that head office does not have, restore that first. Then enter again what is still missing. After this, the till no longer mentions it to anybody.",
 
   // Restoring from a file
   restoreTitle: "Restore from a backup",
   restoreChoose: "Choose backup file",
+  restoreDone: "The data was restored.",
   restoreCancelled: "No file was chosen.",
   restorePassphrase: "Passphrase of this backup",
   restoreNotOpened:
@@ -237,13 +242,18 @@ const fa: Translated<typeof en> = {
   dataLossTitle: "داده‌های این صندوق آسیب دیده است",
   dataLossBody:
     "شاید کارهایی که به دفتر مرکزی نرسیده بودند از دست رفته باشند. آخرین شمارهٔ سفارش: {order}. آخرین شمارهٔ رسید: {receipt}.",
+  dataLossMissing:
+    "برگه‌های این شماره‌ها را پیدا کنید و آنچه را در صندوق نیست دوباره ثبت کنید. سفارش‌ها: {order}. رسیدها: {receipt}.",
+  dataLossNumbersHere:
+    "همهٔ سفارش‌ها و رسیدهای این صندوق هست. شاید کارهای دیگری که به دفتر مرکزی نرسیده بودند از دست رفته باشند.",
   dataLossCopy: "نسخه‌ای از {time} روی این رایانه هست. برای بازیابی آن لازم نیست کسی وارد شود.",
   dataLossDone: "دیگر یادآوری نکن",
   dataLossDoneBody:
-    "نخست نسخه‌ای لحظه‌ای یا پشتیبانی از پیش از آسیب را بازیابی کنید، یا آنچه را کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند.",
+    "اگر در صفحهٔ پشتیبان‌گیری نسخه‌ای لحظه‌ای هست که کارهایی دارد که به دفتر مرکزی نرسیده‌اند، نخست آن را بازیابی کنید. سپس آنچه را هنوز کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند.",
 
   restoreTitle: "بازیابی از پشتیبان",
   restoreChoose: "انتخاب فایل پشتیبان",
+  restoreDone: "داده‌ها بازیابی شد.",
   restoreCancelled: "فایلی انتخاب نشد.",
   restorePassphrase: "عبارت عبور این پشتیبان",
   restoreNotOpened: "این پشتیبان باز نشد. یا عبارت عبور همانی نیست که با آن نوشته شده، یا فایل خراب است.",
@@ -365,13 +375,18 @@ const ur: Translated<typeof en> = {
   dataLossTitle: "اس ٹرمینل کا ڈیٹا خراب ہو گیا ہے",
   dataLossBody:
     "جو کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ اب موجود نہ ہو۔ آخری آرڈر نمبر: {order}۔ آخری رسید نمبر: {receipt}۔",
+  dataLossMissing:
+    "ان نمبروں کے کاغذات تلاش کریں، اور جو ٹرمینل میں نہیں اسے دوبارہ درج کریں۔ آرڈر: {order}۔ رسیدیں: {receipt}۔",
+  dataLossNumbersHere:
+    "اس ٹرمینل کے سب آرڈر اور رسیدیں موجود ہیں۔ جو دوسرا کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ موجود نہ ہو۔",
   dataLossCopy: "اس کمپیوٹر پر {time} کی ایک کاپی ہے۔ اسے بحال کرنے کے لیے کسی کا سائن ان ہونا ضروری نہیں۔",
   dataLossDone: "آئندہ یاد نہ دلائیں",
   dataLossDoneBody:
-    "پہلے خرابی سے پہلے کا کوئی اسنیپ شاٹ یا بیک اپ بحال کریں، یا جو کام موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا۔",
+    "اگر بیک اپ کی اسکرین پر کسی اسنیپ شاٹ میں ایسا کام ہے جو ہیڈ آفس کے پاس نہیں، تو پہلے اسے بحال کریں۔ پھر جو اب بھی موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا۔",
 
   restoreTitle: "بیک اپ سے بحالی",
   restoreChoose: "بیک اپ فائل چنیں",
+  restoreDone: "ڈیٹا بحال ہو گیا۔",
   restoreCancelled: "کوئی فائل نہیں چنی گئی۔",
   restorePassphrase: "اس بیک اپ کا پاس فریز",
   restoreNotOpened: "یہ بیک اپ نہیں کھلا۔ یا تو پاس فریز وہ نہیں جس سے یہ لکھا گیا تھا، یا فائل خراب ہے۔",

@@ -18,6 +18,11 @@ const en = {
     "This computer’s disk has too little room to update the till’s data, so the update has not begun. Nothing is lost.",
   startupFailedNoRoomNext:
     "Free another {size}: empty the recycle bin, or move large files such as films to another drive. Do not delete the till’s own files. Then try again.",
+  startupFailedUnreadableBody: "The data on this computer cannot be opened.",
+  startupFailedUnreadableNext:
+    "Try again. If this page comes back, start the computer again and open the program. If that does not help, call support and give them the code below.",
+  startupFailedCopyFound:
+    "Or restore the copy of {time} that is on this computer. Work done since then may be missing; the till then says which papers to look for. The data that does not open is kept too.",
   startupFailedGenericBody: "A problem stopped the till from starting.",
   startupFailedStalledBody: "The update of this computer’s data has stopped and is not moving on. Nothing is lost.",
   startupFailedStalledNext:
@@ -72,6 +77,11 @@ const fa: Translated<typeof en> = {
     "حافظهٔ این رایانه برای به‌روزرسانی اطلاعات صندوق جای کافی ندارد، پس به‌روزرسانی آغاز نشده است. چیزی از دست نرفته است.",
   startupFailedNoRoomNext:
     "{size} دیگر جا باز کنید: سطل بازیافت را خالی کنید یا فایل‌های بزرگ مثل فیلم‌ها را به حافظهٔ دیگری ببرید. فایل‌های خود صندوق را پاک نکنید. سپس دوباره تلاش کنید.",
+  startupFailedUnreadableBody: "داده‌های این رایانه باز نمی‌شود.",
+  startupFailedUnreadableNext:
+    "دوباره تلاش کنید. اگر این صفحه باز هم آمد، رایانه را دوباره راه‌اندازی و برنامه را باز کنید. اگر کمکی نکرد، با پشتیبانی تماس بگیرید و کد زیر را به آن‌ها بدهید.",
+  startupFailedCopyFound:
+    "یا نسخهٔ {time} را که روی این رایانه هست بازیابی کنید. شاید کارهای پس از آن کم باشد؛ صندوق می‌گوید دنبال کدام برگه‌ها بگردید. داده‌هایی که باز نمی‌شود هم نگه داشته می‌شود.",
   startupFailedGenericBody: "مشکلی مانع شروع صندوق شد.",
   startupFailedStalledBody: "به‌روزرسانی اطلاعات این رایانه متوقف شده و پیش نمی‌رود. چیزی از دست نرفته است.",
   startupFailedStalledNext:
@@ -124,6 +134,11 @@ const ur: Translated<typeof en> = {
     "اس کمپیوٹر کی ڈسک پر پروگرام کا ڈیٹا اپڈیٹ کرنے کی جگہ نہیں، اس لیے اپڈیٹ شروع نہیں ہوئی۔ کچھ ضائع نہیں ہوا۔",
   startupFailedNoRoomNext:
     "مزید {size} جگہ خالی کریں: ری سائیکل بن خالی کریں یا فلموں جیسی بڑی فائلیں کسی اور ڈرائیو پر منتقل کریں۔ پروگرام کی اپنی فائلیں حذف نہ کریں۔ پھر دوبارہ کوشش کریں۔",
+  startupFailedUnreadableBody: "اس کمپیوٹر کا ڈیٹا نہیں کھل رہا۔",
+  startupFailedUnreadableNext:
+    "دوبارہ کوشش کریں۔ اگر یہ صفحہ پھر آئے تو کمپیوٹر دوبارہ چلائیں اور پروگرام کھولیں۔ اگر اس سے بھی کام نہ بنے تو سپورٹ سے رابطہ کریں اور نیچے لکھا کوڈ انہیں بتائیں۔",
+  startupFailedCopyFound:
+    "یا {time} کی وہ کاپی بحال کریں جو اس کمپیوٹر پر ہے۔ شاید اس کے بعد کا کام موجود نہ ہو؛ پروگرام بتائے گا کہ کون سے کاغذات تلاش کرنے ہیں۔ جو ڈیٹا نہیں کھلتا وہ بھی محفوظ رہے گا۔",
   startupFailedGenericBody: "کسی مسئلے نے پروگرام کو شروع ہونے سے روک دیا۔",
   startupFailedStalledBody: "اس کمپیوٹر کے ڈیٹا کی اپڈیٹ رک گئی ہے اور آگے نہیں بڑھ رہی۔ کچھ ضائع نہیں ہوا۔",
   startupFailedStalledNext:

@@ -1,0 +1,12 @@
+import { useEffect, useState } from "react";
+import type { SnapshotEntry } from "#bridge/backup.ts";
+import { tryInvoke } from "#bridge/page/client.ts";
+
+/** This computer's snapshots as the component opens, the newest first. Empty until they are read. */
+export function useSnapshots(): readonly SnapshotEntry[] {
+  const [snapshots, setSnapshots] = useState<readonly SnapshotEntry[]>([]);
+  useEffect(() => {
+    void tryInvoke("backup:get-state").then((state) => state.ok && setSnapshots(state.value.snapshots));
+  }, []);
+  return snapshots;
+}
