@@ -282,6 +282,11 @@ test("on a full drive the older snapshots give way, except those with unsent wor
   expect(await kept()).toHaveLength(3);
   await start("05T11:00", "1.0.0", 99 * MB);
   expect(await kept()).toEqual(["first_launch_today: 03T09:00", "before_restore: unsent"]);
+  // Nor does a copy of what it could not open yet take the room.
+  await start("06T09:00", "1.0.0", Infinity, []);
+  expect(await kept()).toHaveLength(3);
+  await start("06T10:00", "1.0.0", 99 * MB, []);
+  expect(await kept()).toHaveLength(2);
 });
 
 test("a snapshot is restored only if it leaves room on the drive, also for its upgrade", async () => {

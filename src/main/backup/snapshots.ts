@@ -72,7 +72,10 @@ export function createSnapshots(options: SnapshotOptions) {
       return;
     }
     // The page does not open on a full drive, and these copies may be what fills it.
-    if (await isDriveFull(sessionData, freeBytes)) await pruneSnapshots(1);
+    if (await isDriveFull(sessionData, freeBytes)) {
+      if (config.unopenedSnapshot !== null) await deleteSnapshot(config.unopenedSnapshot).catch(() => {});
+      await pruneSnapshots(1);
+    }
     if (lastBootAppVersion === appVersion && lastSnapshotDate === today) return;
     // Until a page has opened the data, nothing changes in it.
     if (lastBootAppVersion !== null && config.unopenedSnapshot === null) {
