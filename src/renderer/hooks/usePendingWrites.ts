@@ -7,7 +7,7 @@ import { useStream } from "#ui/hooks/streams.ts";
 interface PendingWrites {
   /** Still to be sent. */
   readonly waiting: readonly SyncState[];
-  /** Head office did not accept them, and they are not sent again. */
+  /** Head office did not accept them. */
   readonly refused: readonly SyncState[];
 }
 

@@ -57,7 +57,7 @@ export function RefusedWrites({
                 {row.label && <Advice {...row.label} />}
                 {row.collectionName === "customers" && <CustomerAdvice customerId={row.documentId} />}
               </div>
-              {mayDismiss && !row.label?.mustBeCancelled && (
+              {mayDismiss && !row.label?.mustStay && (
                 <Button variant="outline" size="sm" onClick={() => setPending(row)}>
                   {t.syncDismiss}
                 </Button>

@@ -35,8 +35,11 @@ export interface RefusedLabel {
   readonly advice?: StringKey | undefined;
   /** Whoever must be restored first. */
   readonly customer?: Pick<Customer, "id" | "name"> | undefined;
-  /** If dismissed now, it would stay in this till's totals with nothing to distinguish it from the accepted one. */
-  readonly mustBeCancelled?: boolean;
+  /**
+   * It cannot be dismissed: either its row is what makes the till send it again, or it would stay in this till's totals with
+   * nothing to distinguish it from the accepted one.
+   */
+  readonly mustStay?: boolean;
   /** The path of the screen where it can be fixed. */
   readonly to?: string | undefined;
 }
@@ -85,11 +88,16 @@ interface Refusal {
 type Describe = (database: TillDatabase, id: string, refusal: Refusal) => Promise<RefusedLabel | undefined>;
 
 /** Head office refuses what is new for an archived customer, and takes it once they are restored. */
-async function waitingForCustomer(database: TillDatabase, { code }: Refusal, customerId: string) {
+async function waitingForCustomer(
+  database: TillDatabase,
+  { code }: Refusal,
+  { customerId, cancelledAt }: Pick<Order, "customerId" | "cancelledAt">,
+) {
   if (code !== "REFERENCE_INACTIVE") return undefined;
   const customer = await database.customers.get(customerId);
   const isArchived = customer && !isLiveRecord("customers", customer);
-  return isArchived ? ({ advice: "syncRestoreCustomerAdvice", customer } as const) : { advice: undefined };
+  if (!isArchived) return { advice: undefined };
+  return { advice: "syncRestoreCustomerAdvice", customer, mustStay: !cancelledAt } as const;
 }
 
 /** Only for what head office lacks. Recording a refused change again would make a second order beside the first. */
@@ -119,7 +127,7 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
         number: formatOrderNumber(order),
         ...aboutOrder(order),
         advice: refusal.code === "WRITE_CONFLICT" ? "orderContestedAdvice" : recordAgain(refusal, order),
-        ...(await waitingForCustomer(database, refusal, order.customerId)),
+        ...(await waitingForCustomer(database, refusal, order)),
       }
     );
   },
@@ -132,24 +140,22 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
         name: payment.customerName,
         // A refused receipt stays in this till's totals, so recording it again would count it twice.
         advice: refusal.isNew && !payment.cancelledAt ? "paymentRefusedAdvice" : undefined,
-        ...(await waitingForCustomer(database, refusal, payment.customerId)),
+        ...(await waitingForCustomer(database, refusal, payment)),
       }
     );
   },
   async designer_payments(database, id, refusal) {
     const payout = await database.designer_payments.get(id);
-    return (
-      payout && {
-        kind: "syncRefusedPayout",
-        number: formatPayoutNumber(payout),
-        name: payout.designerName,
-        amount: payout.amount,
-        advice:
-          refusal.code === "INVARIANT_VIOLATED" && !payout.cancelledAt
-            ? "syncRefusedPayoutAdvice"
-            : recordAgain(refusal, payout),
-      }
-    );
+    if (!payout) return undefined;
+    const isSentAgain = refusal.code === "INVARIANT_VIOLATED" && !payout.cancelledAt;
+    return {
+      kind: "syncRefusedPayout",
+      number: formatPayoutNumber(payout),
+      name: payout.designerName,
+      amount: payout.amount,
+      advice: isSentAgain ? "syncRefusedPayoutAdvice" : recordAgain(refusal, payout),
+      mustStay: isSentAgain,
+    };
   },
   async order_details(database, id, refusal) {
     const label = await describeGarment(database, id);
@@ -162,7 +168,7 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
     return {
       ...label,
       ...(garment.status !== "cancelled" && { advice: "garmentNumberTakenAdvice" }),
-      ...(isCancellable(garment) && { mustBeCancelled: true }),
+      ...(isCancellable(garment) && { mustStay: true }),
     };
   },
   async garment_designs(database, id) {

@@ -222,7 +222,7 @@ test("a design that was withdrawn when it was refused is listed by its garment",
   remove();
 });
 
-test("a refused payout is listed with its artisan and amount, and is not to be paid again", async () => {
+test("a refused payout is listed with its artisan and amount, is not to be paid again, and cannot be dismissed", async () => {
   const amount = { amount: 12_000, currencyCode: "PKR" } as const;
   const payout = { id: "p", deviceCode: "T3", payoutNumber: 7, designerName: "Zahra", amount };
   await database.designer_payments.insert(documentFor("designer_payments", payout));
@@ -233,6 +233,7 @@ test("a refused payout is listed with its artisan and amount, and is not to be p
   expect(container.textContent).toContain(WORDS.syncRefusedPayoutAdvice);
   expect(container.textContent).not.toContain(WORDS.errorUnexpected);
   expect(container.textContent).not.toContain(WORDS.syncRecordAgainAdvice);
+  expect(container.textContent).not.toContain(WORDS.syncDismiss);
   remove();
 });
 
@@ -276,6 +277,8 @@ test("only what head office lacks is to be recorded again", async () => {
   expect(rows.map(({ id, documentId }) => [documentId, labels[id]?.kind, labels[id]?.advice])).toEqual(
     cases.map(([, id, , , advice]) => [id, expect.any(String), advice]),
   );
+  // The order would never be sent once its customer is restored.
+  expect(rows.filter(({ id }) => labels[id]?.mustStay)).toMatchObject([{ documentId: "held back" }]);
 });
 
 test("a refused receipt shows the advice to void it first, until it is voided", async () => {
