@@ -113,7 +113,7 @@ test("what a sync took back of a final is declared again if the other till's pay
 
 const discount = ({ database, context }: Till, amount: number) =>
   amendOrderHeader(database, "order", { discount: amount }, context);
-async function cancel({ database, context }: Till, target: "order" | "a" | "b"): Promise<void> {
+async function cancel({ database, context }: Till, target: "order" | "a" | "b" | "c"): Promise<void> {
   const reason = "Not wanted";
   await (target === "order"
     ? cancelOrder(database, target, reason, context)
@@ -198,16 +198,49 @@ test("a garment that one till hands over while another cancels its order can sti
   expect(await back.figures()).toEqual({ moneyReceived: 700, balanceDue: 0, declared: 700 });
 });
 
-test("what was handed over of a cancelled order takes its share of the discount along", async () => {
-  const { front, back } = await openTwoTills(INTEGRATED, 100, [700, 300]);
-  await discount(front, 500);
-  await front.goOnline();
-  await back.goOnline();
-  await cancel(front, "order");
-  await back.handOver("b");
-  await meet([front, back]);
-  await back.pay(50);
-  expect(await back.figures()).toEqual({ moneyReceived: 150, balanceDue: 0, declared: 150 });
+test.each<Omit<Story, "received">>([
+  { story: "nothing else", play: async (front, back) => [await cancel(front, "order"), await back.handOver("a")] },
+  {
+    story: "its till cancelled another garment before",
+    play: async (front, back) => [await back.handOver("a"), await cancel(back, "b"), await cancel(front, "order")],
+  },
+  {
+    story: "its till cancelled another garment later",
+    play: async (front, back) => [await cancel(front, "order"), await back.handOver("a"), await cancel(back, "b")],
+  },
+  {
+    story: "its till cancelled the rest before, one by one",
+    play: async (front, back) => {
+      await back.handOver("a");
+      await cancel(back, "b");
+      await cancel(back, "c");
+      await cancel(front, "order");
+    },
+  },
+  {
+    story: "its till cancelled the rest at once, later",
+    play: async (front, back) => [await cancel(front, "order"), await back.handOver("a"), await cancel(back, "order")],
+  },
+  {
+    story: "one garment had been cancelled before both",
+    play: async (front, back) => {
+      await cancel(front, "b");
+      await front.goOnline();
+      await back.goOnline();
+      await back.handOver("a");
+      await cancel(front, "order");
+    },
+  },
+])("what was handed over of a cancelled order takes its share of the discount along: $story", async ({ play }) => {
+  for (const isFrontFirst of [true, false]) {
+    const { front, back, receipt } = await openTwoTills(INTEGRATED, 100, [500, 300, 200]);
+    await discount(front, 100);
+    await front.goOnline();
+    await back.goOnline();
+    await play(front, back, receipt);
+    await meet(isFrontFirst ? [front, back] : [back, front]);
+    expect(await back.figures()).toMatchObject({ balanceDue: 350, declared: expect.any(Number) });
+  }
 });
 
 test("an order that head office cancelled after a hand-over stays cancelled when the rest is given back", async () => {

@@ -47,6 +47,9 @@ export function mergeConflictingDocuments(
     if (sameJson(master[source], fork[source])) continue;
     setField(merged, field, (sameJson(merged[source], master[source]) ? master : fork)[field]);
   }
+  if (ancestor && !ancestor["cancelledAt"]) {
+    setField(merged, "cancelledAt", mergedCancellation(master, fork) ?? merged["cancelledAt"]);
+  }
   for (const field of APPEND_ONLY_ARRAY_FIELDS[collection] ?? []) {
     setField(merged, field, unionAppendOnly(master[field], fork[field]));
   }
@@ -75,6 +78,16 @@ export function mergeConflictingDocuments(
 
   const settled = collection === "order_details" ? settleGarment(master, fork, merged, ancestor) : merged;
   return stampResolvedState(master, fork, frozenMasterWins(collection, master, settled as State));
+}
+
+/**
+ * What was cancelled together has the same instant, such as an order and its garments (see `reopenForHandOver`). A garment that
+ * one till cancelled alone and another with its order was not, so what both sides cancelled gets an instant of its own: just
+ * before the later one, and the same for all documents that both cancelled together.
+ */
+function mergedCancellation({ cancelledAt: mine }: Fields, { cancelledAt: theirs }: Fields): string | undefined {
+  if (typeof mine !== "string" || typeof theirs !== "string" || mine === theirs) return undefined;
+  return new Date(Math.max(Date.parse(mine), Date.parse(theirs)) - 1).toISOString();
 }
 
 const fixedFields = (collection: CollectionName): readonly string[] => [
