@@ -4,6 +4,8 @@ import type { TerminalInfo } from "#bridge/contract.ts";
 import { invoke, tryInvoke } from "#bridge/page/client.ts";
 import type { LastNumbers } from "#shared/device-counters.ts";
 import { watchedValue } from "#shared/utils/watched-value.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { noteRestore } from "#ui/db/replication/pull-state.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 /** Set while work that never reached head office may be missing, because the database was damaged. */
@@ -26,6 +28,8 @@ export async function noteOpenDatabase(
   { lastWrite }: Pick<TerminalInfo, "lastWrite">,
 ): Promise<void> {
   const isBehind = lastWrite && !(await database[lastWrite.collection].get(lastWrite.id));
+  // Head office may have what is missing, as after a restore.
+  if (isBehind) await noteRestore(database, nowAsDateString());
   await noteDatabase(isBehind ? "behind" : "whole");
   for (const collection of NOTED_COLLECTIONS) {
     database.feed.subscribe(collection, (changes) => {

@@ -11,6 +11,7 @@ import { addDraftGarment, updateGarment } from "#ui/db/orders/draft-garments.ts"
 import { addGoods, setGoodsOverride } from "#ui/db/orders/draft-goods.ts";
 import { patchDraft, readDraft, setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
 import { readGarments } from "#ui/db/orders/order-view.ts";
+import { noteRestore } from "#ui/db/replication/pull-state.ts";
 import { onHandHere } from "#ui/db/stock/on-hand.ts";
 import { goodsSalesToReverse, goodsStockNote$ } from "#ui/db/stock/order-stock.ts";
 import type { DraftDesignCapturer } from "#ui/db/tappe/design-capture.ts";
@@ -431,6 +432,36 @@ describe("no order is written twice", () => {
       await database.order_details.remove(draft.garments[0]?.orderDetailId ?? "");
       expect(await counter.take(draft.id)).toMatchObject({ kind: "already_taken", orderNumber: 1 });
     });
+  });
+
+  test.each([
+    ["that a restore has copied shares no id with what another copy makes of it", true],
+    ["that was begun after a restore keeps its ids, so that a later restore recognises its order", false],
+  ])("an order from a draft %s", async (_, isCopied) => {
+    if (!isCopied) await database.order_drafts.remove(draft.id);
+    await noteRestore(database, draft.createdAt);
+    if (!isCopied) await database.order_drafts.insert(draft);
+    await finishFirstPull(database, draft);
+    expect(await counter.take(draft.id)).toMatchObject({ kind: "committed" });
+    const { garments, orderId, clientOrderId, executionId, trackingToken } = draft;
+    const [{ orderDetailId, clientOrderDetailId, cloth }] = garments as [DraftGarment];
+    const { saleMovementId } = cloth as { readonly saleMovementId: string };
+    const written = JSON.stringify([
+      await orders(),
+      await database.order_details.find({ index: ["orderId", "detailNumber"] }).exec(),
+      await database.stock_movements.find().exec(),
+      await database.saga_executions.find().exec(),
+    ]);
+    const reserved = [
+      orderId,
+      clientOrderId,
+      executionId,
+      trackingToken,
+      orderDetailId,
+      clientOrderDetailId,
+      saleMovementId,
+    ];
+    expect(reserved.map((id) => written.includes(id))).toEqual(reserved.map(() => !isCopied));
   });
 
   test.each(["pending", "executing", "compensating"] as const)("while its run is %s", async (state) => {

@@ -26,7 +26,7 @@ import { discardDraft, readDraft, renewDraftIdentity } from "#ui/db/orders/draft
 import { prepareFirstPayments } from "#ui/db/orders/first-payments.ts";
 import { BOOKS } from "#ui/db/payments/books.ts";
 import type { PaymentOutcome, TenderRow } from "#ui/db/payments/outcome.ts";
-import { wasPulledInFull } from "#ui/db/replication/pull-state.ts";
+import { isDraftOfCopy, wasPulledInFull } from "#ui/db/replication/pull-state.ts";
 import { runSagaWithSequel } from "#ui/db/sagas/run-at-once.ts";
 import { isUnfinished } from "#ui/db/sagas/unfinished.ts";
 import { readStockSources } from "#ui/db/stock/stock-sources.ts";
@@ -47,9 +47,9 @@ export type AlreadyTaken = { readonly kind: "already_taken" } & TakenOrder;
 /**
  * Returns the draft to commit, as it is stored, or the order that it has become already. Call it before every commit.
  *
- * A restored backup can bring back a draft that has been taken since, and only a pull shows its order. A draft that is
- * taken before that gets new ids, or head office would merge the two orders and their payments. Pass `commitsNow` only
- * right before the commit: until then the draft must still find its order.
+ * A restore copies drafts with the ids that are reserved for their orders. Each copy can be taken, and under one id head
+ * office would merge the orders and their payments. So a draft that came with a restore gets new ids. Pass `commitsNow` only
+ * right before the commit: until then the draft must still find its order, which a pull may bring.
  */
 export async function prepareStoredDraft(
   database: TillDatabase,
@@ -57,14 +57,10 @@ export async function prepareStoredDraft(
   { commitsNow = false } = {},
 ): Promise<AlreadyTaken | { readonly kind: "ready"; readonly draft: OrderDraft }> {
   const draft = await readDraft(database, draftId);
-  const [hasAllOrders, prepared] = await Promise.all([
-    // This read starts first, or an order that a pull stores in between would be missed.
-    !commitsNow || wasPulledInFull(database, draft, "orders"),
-    prepareDraftForCommit(database, draft),
-  ]);
+  const prepared = await prepareDraftForCommit(database, draft);
   if (prepared.kind === "already_taken") return prepared;
   if (prepared.kind === "fresh") {
-    if (hasAllOrders) return { kind: "ready", draft };
+    if (!commitsNow || !(await isDraftOfCopy(database, draftId))) return { kind: "ready", draft };
     await renewDraftIdentity(database, draftId);
   }
   return { kind: "ready", draft: await readDraft(database, draftId) };

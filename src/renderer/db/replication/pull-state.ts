@@ -17,7 +17,7 @@ import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { StoredRecord, Steps } from "#ui/db/store/port.ts";
-import { getRecord, getRecords, putRecords, readRecords } from "#ui/db/store/requests.ts";
+import { getRecord, getRecords, putRecords, readIds, readRecords } from "#ui/db/store/requests.ts";
 
 /** The brand and branch whose documents a till replicates. */
 export interface SyncScope {
@@ -253,22 +253,36 @@ export type Unlisted = "new documents" | "edits";
  * restore, no collection counts as pulled in full until it has caught up from its checkpoint.
  */
 export const noteRestore = (store: DocumentStore, restoredAt: string, unlisted?: Unlisted): Promise<void> =>
-  store.change([REPLICATION_TABLE], function* () {
+  store.change([REPLICATION_TABLE, "order_drafts"], function* () {
     const noted = yield* getRecord(REPLICATION_TABLE, RESTORE_ID);
     if (noted?.["restoredAt"] === restoredAt) return;
     const completed = (yield* readRecords(REPLICATION_TABLE)).filter((state) => state["completedAt"]);
     const wasCompared = COLLECTION_NAMES.every((name) => completed.some(({ collection }) => collection === name));
     yield* putRecords(REPLICATION_TABLE, [
       ...completed.map((state) => ({ ...state, completedAt: undefined })),
-      { id: RESTORE_ID, restoredAt, unlisted: unlisted ?? (wasCompared ? undefined : noted?.["unlisted"]) },
+      {
+        id: RESTORE_ID,
+        restoredAt,
+        unlisted: unlisted ?? (wasCompared ? undefined : noted?.["unlisted"]),
+        drafts: yield* readIds("order_drafts"),
+      },
     ]);
   });
 
+/**
+ * Whether this order form came with restored data. The data that was replaced, or the computer that wrote the backup, has
+ * the same form, and may have taken an order from it that head office has not heard of.
+ */
+export async function isDraftOfCopy(store: DocumentStore, draftId: string): Promise<boolean> {
+  const restore = await readRestore(store);
+  return ((restore?.["drafts"] ?? []) as readonly string[]).includes(draftId);
+}
+
 /** Returns `undefined` once a restored backup was compared with head office, and for any other data. */
 export async function readUnlisted(store: DocumentStore, syncScope: SyncScope): Promise<Unlisted | undefined> {
-  const { value } = await store.transact("readonly", [REPLICATION_TABLE], () =>
-    getRecord(REPLICATION_TABLE, RESTORE_ID),
-  );
-  const unlisted = value?.["unlisted"] as Unlisted | undefined;
+  const unlisted = (await readRestore(store))?.["unlisted"] as Unlisted | undefined;
   return unlisted && !(await wasComparedWithHeadOffice(store, syncScope)) ? unlisted : undefined;
 }
+
+const readRestore = async (store: DocumentStore): Promise<StoredRecord | undefined> =>
+  (await store.transact("readonly", [REPLICATION_TABLE], () => getRecord(REPLICATION_TABLE, RESTORE_ID))).value;

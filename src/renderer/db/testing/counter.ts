@@ -116,7 +116,7 @@ export async function openTestCounter(answers: HostAnswers = {}) {
 
   /** Prepares and commits, as the screen does. */
   async function take(draftId: string, changes: Partial<CommitContext> = {}) {
-    const prepared = await prepareStoredDraft(database, draftId);
+    const prepared = await prepareStoredDraft(database, draftId, { commitsNow: true });
     if (prepared.kind === "already_taken") return prepared;
     return commitDraft(database, prepared.draft, { ...(await commitContext()), ...changes });
   }
