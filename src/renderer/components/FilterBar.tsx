@@ -33,7 +33,7 @@ export function FilterBar({ appliedCount, onClear, summary, children, chips }: F
           className={cn(
             "ms-auto flex min-h-control items-center justify-end gap-near",
             // Room for the rest, or the first chip that is pressed would move the filters above it.
-            chips && "@min-[55rem]:min-w-52",
+            chips && (summary === undefined ? "@min-[55rem]:min-w-52" : "@min-[55rem]:min-w-78"),
           )}
         >
           <p aria-live="polite" className="text-xs text-muted-foreground empty:hidden">

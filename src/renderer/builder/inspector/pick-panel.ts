@@ -30,7 +30,13 @@ export function pickPanel(view: View): HTMLElement {
   const chips = picked.map(({ id, label }, index) =>
     h(
       "button",
-      { type: "button", class: "chip", title: t("link.remove"), onclick: () => store.toggleMulti(id, true) },
+      {
+        type: "button",
+        class: "chip",
+        title: t("link.remove"),
+        // The second click of a double click would take off the next one, which is here by then.
+        onclick: ({ detail: clicks }) => clicks < 2 && store.toggleMulti(id, true),
+      },
       h("span", { class: "number" }, index + 1),
       `${label} ×`,
     ),

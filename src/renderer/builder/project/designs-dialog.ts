@@ -145,9 +145,10 @@ function deleteButton({ inst, change }: Listing, { id }: SavedDesign): HTMLEleme
     await inst.docs?.delete("designs", id);
     return true;
   };
-  const element = button(t("proj.delete"), () => {
+  const element = button(t("proj.delete"), ({ detail: clicks }) => {
     if (element.classList.contains("danger")) {
-      change(remove);
+      // A double click has read no question.
+      if (clicks < 2) change(remove);
       return;
     }
     setArmed(true);

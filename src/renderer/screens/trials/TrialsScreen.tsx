@@ -44,7 +44,7 @@ export function TrialsScreen() {
         <FilterBar
           appliedCount={model.appliedCount}
           onClear={() => model.clearAll()}
-          summary={list && summaryOf(model, t)}
+          summary={list ? summaryOf(model, t) : ""}
           chips={hasChips && <Chips model={model} />}
         >
           <FilterSearch {...boxProps} placeholder={t.trialsSearch} hint={t.trialsSearchHint} />

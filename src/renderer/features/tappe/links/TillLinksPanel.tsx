@@ -24,7 +24,7 @@ export function TillLinksPanel(props: TillLinksPanelProps) {
   return (
     <section
       aria-label={t.tdLinksTitle}
-      className="w-88 shrink-0 scroll-pt-16 overflow-y-auto rounded-card border bg-card text-sm"
+      className="w-88 shrink-0 scroll-pt-16 overflow-y-auto rounded-card border bg-card text-sm [scrollbar-gutter:stable]"
     >
       <div className="grid grid-cols-1 gap-tight px-field pt-field">
         <h3 className="flex items-center gap-near font-title">
