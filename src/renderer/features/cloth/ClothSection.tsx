@@ -179,19 +179,8 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
             />
           </div>
         )}
+        {/* The messages come last: they appear as the length is entered. */}
         <div className="grid gap-field">
-          <p role="status" className={cn("font-label empty:hidden", note && NOTE_TONES[note.tone])}>
-            {note?.text}
-          </p>
-          <p role="status" className={cn("empty:hidden", NOTE_TONES.warning)}>
-            {view && newPriceNote(view, section.stored, t)}
-          </p>
-          {view && lineNeedsApproval(view) && onApprove && (
-            <Button variant="secondary" className="justify-self-start" disabled={disabled} onClick={() => onApprove()}>
-              {t.goodsApproveSelf}
-            </Button>
-          )}
-          {messages}
           {canDiscount && stock && isChosen && (
             <div {...attentionIf(editor.pending === "discount")}>
               <Field label={t.clothDiscount} hint={t.clothDiscountHint}>
@@ -207,6 +196,18 @@ function ChosenCloth({ editor, messages, autoFocus, isDiscountInvalid, ...sectio
               </Field>
             </div>
           )}
+          <p role="status" className={cn("font-label empty:hidden", note && NOTE_TONES[note.tone])}>
+            {note?.text}
+          </p>
+          <p role="status" className={cn("empty:hidden", NOTE_TONES.warning)}>
+            {view && newPriceNote(view, section.stored, t)}
+          </p>
+          {view && lineNeedsApproval(view) && onApprove && (
+            <Button variant="secondary" className="justify-self-start" disabled={disabled} onClick={() => onApprove()}>
+              {t.goodsApproveSelf}
+            </Button>
+          )}
+          {messages}
           {section.refusesDiscount && discount && isChosen && (
             <ForbiddenDiscount discount={discount} disabled={disabled} onRemove={() => editor.setDiscount(undefined)} />
           )}

@@ -69,7 +69,7 @@ export function DetailsForm({ details, disabled, onChange }: DetailsFormProps) {
         disabled={disabled}
         onChange={(reason) => onChange({ reason })}
       />
-      <div className="grid grid-cols-2 items-start gap-field">
+      <div className="grid grid-cols-[3fr_2fr] items-start gap-field">
         <DispositionChoice
           label={t.urWhatBecomes}
           value={dispositionOf(details)}
