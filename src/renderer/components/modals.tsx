@@ -16,6 +16,9 @@ export const DIALOG_SURFACE = [
   "data-starting-style:scale-98 data-starting-style:opacity-0 data-ending-style:opacity-0",
 ].join(" ");
 
+/** For a dialog that grows after it has opened, as when head office answers: nothing in it moves under the finger. */
+export const FIXED_TOP = "mt-[4dvh] max-h-[calc(96dvh-1rem)]";
+
 /** Without this, a click on the backdrop would move the focus out of a dialog that stays open. */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
 

@@ -10,6 +10,7 @@ import {
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { FIXED_TOP } from "#ui/components/modals.tsx";
 import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 
 interface GoodsDialogProps {
@@ -39,8 +40,7 @@ export function GoodsDialog(props: GoodsDialogProps) {
   }
   return (
     <Dialog open onOpenChange={() => !isSaving && onClose()}>
-      {/* Its top edge is fixed: head office's answer, or a sum, would move the keys under the finger. */}
-      <CappedDialogContent className={cn("mt-[4dvh] max-h-[calc(96dvh-1rem)]", className)} finalFocus={finalFocus}>
+      <CappedDialogContent className={cn(FIXED_TOP, className)} finalFocus={finalFocus}>
         <form noValidate className="contents" onSubmit={submit}>
           <CappedDialogHeader>
             <DialogTitle>

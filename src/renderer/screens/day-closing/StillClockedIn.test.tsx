@@ -35,6 +35,23 @@ test("clocking everybody out goes on past a person who fails, and names them", a
   await vi.waitFor(() => expect(names()).toEqual([]));
 });
 
+test("whoever is clocked out keeps the row, so the next press there clocks nobody else out", async () => {
+  standInForHost({});
+  const { database, addPeople, punch } = await openClock("2026-03-11 18:00");
+  await addPeople({ id: "Ali" }, { id: "Bita" });
+  await punch("Ali", "in 09:00");
+  await punch("Bita", "in 09:05");
+  const card = (
+    <StillClockedIn context={contextOf("Mina", "store_manager")} today="2026-03-11" businessDate="2026-03-11" />
+  );
+  const { container, remove } = renderScreen(card, { database });
+  onTestFinished(remove);
+  const buttonsOf = () => [...container.querySelectorAll("li")].map((row) => row.querySelectorAll("button").length);
+  await vi.waitFor(() => expect(buttonsOf()).toEqual([1, 1]));
+  await act(async () => container.querySelector<HTMLElement>("li button")?.click());
+  await vi.waitFor(() => expect(buttonsOf()).toEqual([0, 1]));
+});
+
 test.each([
   ["2026-03-10", ["Ali"]],
   ["2026-03-11", ["Ali", "Bita"]],

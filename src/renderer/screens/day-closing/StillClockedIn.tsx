@@ -6,7 +6,8 @@ import { Latin } from "#ui/components/Latin.tsx";
 import type { ActingUser } from "#ui/db/acting.ts";
 import { clockBoard$ } from "#ui/db/attendance/board.ts";
 import { mayManageClockHere } from "#ui/db/attendance/permissions.ts";
-import { inSinceText } from "#ui/features/attendance/punch-texts.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
+import { inSinceText, punchText } from "#ui/features/attendance/punch-texts.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useClockOuts } from "#ui/screens/day-closing/useClockOuts.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -29,12 +30,15 @@ export function StillClockedIn({ context, today, businessDate }: StillClockedInP
   const { isBusy, busyId, clockOutOne, clockOutAll } = useClockOuts(context);
   const [isAsking, setAsking] = useState(false);
 
-  const people = board?.rows.flatMap(({ user, state }) =>
-    state.clockedIn && businessDateInZone(state.since, board.zone) <= businessDate
-      ? [{ ...user, since: state.since }]
-      : [],
+  // Whoever leaves meanwhile keeps the row: the next person's button would come under the finger.
+  const [openedAt] = useState(nowAsDateString);
+  const rows = board?.rows.filter(({ state, today: punches }) =>
+    state.clockedIn
+      ? businessDateInZone(state.since, board.zone) <= businessDate
+      : punches.some(({ at }) => at >= openedAt),
   );
-  const isEmpty = !board || !people || people.length === 0;
+  const people = rows?.filter(({ state }) => state.clockedIn).map(({ user }) => user);
+  const isEmpty = !board || !rows || !people || people.length === 0;
   // The last person can leave while the question is open; it must not come back with the next clock-in.
   if (isEmpty && isAsking) setAsking(false);
   if (isEmpty) return null;
@@ -51,21 +55,25 @@ export function StillClockedIn({ context, today, businessDate }: StillClockedInP
         )}
       </div>
       <ul className="divide-y">
-        {people.map((person) => (
-          <li key={person.id} className="flex min-h-row items-center gap-field px-group py-tight">
-            <bdi className="truncate font-label">{person.name}</bdi>
+        {rows.map(({ user, state, today: punches }) => (
+          <li key={user.id} className="flex min-h-row items-center gap-field px-group py-tight">
+            <bdi className="truncate font-label">{user.name}</bdi>
             <span className="flex-1 whitespace-nowrap text-muted-foreground">
-              {inSinceText(person.since, board, t)}
+              {state.clockedIn
+                ? inSinceText(state.since, board, t)
+                : punches.slice(-1).map((punch) => punchText(punch, board, t))}
             </span>
-            <Button
-              variant="outline"
-              size="sm"
-              aria-label={fill(t.clockButtonOutName, { name: person.name })}
-              disabled={isBusy}
-              onClick={() => void clockOutOne(person, board)}
-            >
-              {busyId === person.id ? t.clockSaving : t.clockButtonOut}
-            </Button>
+            {state.clockedIn && (
+              <Button
+                variant="outline"
+                size="sm"
+                aria-label={fill(t.clockButtonOutName, { name: user.name })}
+                disabled={isBusy}
+                onClick={() => void clockOutOne(user, board)}
+              >
+                {busyId === user.id ? t.clockSaving : t.clockButtonOut}
+              </Button>
+            )}
           </li>
         ))}
       </ul>

@@ -6,6 +6,7 @@ import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import {
   CappedDialogContent,
   CappedDialogHeader,
@@ -18,6 +19,7 @@ import {
 } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
+import { FIXED_TOP } from "#ui/components/modals.tsx";
 import { SCAN_BOX } from "#ui/components/scans.ts";
 import { resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import { saleSourceOf } from "#ui/db/catalogue/goods-catalogue.ts";
@@ -79,7 +81,7 @@ export function ExchangePicker(props: ExchangePickerProps) {
   );
   return (
     <Dialog open onOpenChange={onClose}>
-      <CappedDialogContent className="sm:max-w-200">
+      <CappedDialogContent className={cn(FIXED_TOP, "sm:max-w-200")}>
         <CappedDialogHeader>
           <DialogTitle>{fill(t.retPickTitle, { piece: pieceLabel(line) })}</DialogTitle>
           <DialogDescription>{t.retPickSub}</DialogDescription>
