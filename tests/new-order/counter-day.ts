@@ -90,8 +90,12 @@ async function sellWithoutNetwork({ till, cashier, t, archive, brand, booked }: 
   await cashier.press("Control+A");
   await cashier.type("10");
   await cashier.use(cashier.button(t.paymentAddMethod));
+  const scanBoxTop = () => page.evaluate<number>(SCAN_BOX_TOP);
+  const top = await scanBoxTop();
   const saleNumber = await cashier.confirmPayment();
   await cashier.waitForFocus(cashier.scanBox);
+  // Two presses on one product would otherwise sell two products.
+  expect(await scanBoxTop()).toBe(top);
 
   await cashier.press("F7");
   await cashier.waitForFocus(page.getByRole("button").filter({ hasText: customer.name }));
@@ -117,6 +121,12 @@ async function sellWithoutNetwork({ till, cashier, t, archive, brand, booked }: 
     { sourceProfileId: expect.any(String), cloth: { variantId: cloth.id, quantity: 2.5 } },
   ]);
 }
+
+/** Within the screen: an alert above it may come at any time. */
+const SCAN_BOX_TOP = `(() => {
+  const topOf = (selector) => document.querySelector(selector).getBoundingClientRect().top;
+  return topOf("#goods-scan-box") - topOf("[data-slot=screen]");
+})()`;
 
 async function expectTotalInSight(cashier: Cashier) {
   for (const mustShow of [cashier.page.locator("[data-slot=payable]"), cashier.button(cashier.t.orderTake)]) {

@@ -70,7 +70,7 @@ export function FieldError({ className, ...props }: ComponentProps<"div">) {
     <div
       role="alert"
       data-slot="field-error"
-      className={cn("text-start text-xs leading-5 font-label text-destructive", className)}
+      className={cn("text-start text-xs leading-5 font-label text-destructive first-letter:uppercase", className)}
       {...props}
     />
   );

@@ -58,6 +58,7 @@ const ICONS = {
 
 // Sonner defines variables such as --success-border itself, so `styles/base.css` aliases ours under other names.
 const STYLE = {
+  zIndex: "var(--toast-layer)",
   fontFamily: "var(--font-sans)",
   "--width": "var(--toast-width)",
   "--border-radius": "var(--radius-card)",

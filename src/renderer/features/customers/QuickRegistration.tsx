@@ -167,9 +167,12 @@ export function QuickRegistration({ searched, storeId, showEmail, onPick, onClos
         {asksConsent && (
           <ConsentTick checked={isConsentGiven} onChange={giveConsent} disabled={isBusy} forEmail={showEmail} />
         )}
-        <Button type="submit" variant="secondary" disabled={isBusy || !isComplete}>
-          {isBusy ? t.savingCustomer : t.orderSaveCustomer}
-        </Button>
+        {/* Stays in sight where the form is longer than its box. */}
+        <div className="sticky -bottom-near -mb-near grid bg-card pt-tight pb-near">
+          <Button type="submit" variant="secondary" disabled={isBusy || !isComplete}>
+            {isBusy ? t.savingCustomer : t.orderSaveCustomer}
+          </Button>
+        </div>
       </form>
       {question}
     </>

@@ -10,7 +10,7 @@ import type { FieldContext } from "#ui/features/garment-form/field-context.ts";
 import { fieldWidthClass, isRequired, visibleLabelOf } from "#ui/features/garment-form/field-layout.ts";
 import { FieldControl } from "#ui/features/garment-form/FieldControl.tsx";
 import { FieldAnchor, GroupRow, type RowState } from "#ui/features/garment-form/GroupRow.tsx";
-import { issueText } from "#ui/features/garment-form/issues.ts";
+import { fieldErrorText } from "#ui/features/garment-form/issues.ts";
 import { summariseFields } from "#ui/features/garment-form/summarise-fields.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -32,20 +32,33 @@ interface AttributeRowProps extends Row, RowState {
   readonly entries: readonly GarmentEntry[];
   readonly applied: AppliedAttribute | undefined;
   readonly showsAmount: boolean;
+  readonly showsMissing: boolean;
   readonly issues: readonly GarmentIssue[];
   readonly blockingIssues: readonly GarmentIssue[];
   readonly context: FieldContext;
 }
 
 export function AttributeRow(props: AttributeRowProps) {
-  const { group, fields, entries, applied, showsAmount, issues, blockingIssues, context, open, onToggle } = props;
+  const {
+    group,
+    fields,
+    entries,
+    applied,
+    showsAmount,
+    showsMissing,
+    issues,
+    blockingIssues,
+    context,
+    open,
+    onToggle,
+  } = props;
   const t = useStrings();
   const entryOf = ({ id }: AttributeField) => entries.find(({ fieldId }) => fieldId === id) ?? { fieldId: id };
   const errorOf = ({ id }: AttributeField) =>
     issues
       // The box itself says how to write a number.
       .filter(({ fieldId, code }) => fieldId === id && code !== "number_unreadable")
-      .map((issue) => issueText(issue, t, context.measurementStyle))
+      .map((issue) => fieldErrorText(issue, t, context.measurementStyle))
       .join(" · ") || undefined;
 
   const hasLabels = fields.some(({ field }) => visibleLabelOf(field));
@@ -73,6 +86,7 @@ export function AttributeRow(props: AttributeRowProps) {
             entry={entryOf(field)}
             error={errorOf(field)}
             reserveLabel={hasLabels}
+            reserveError={showsMissing && isRequired(field)}
           />
         </FieldAnchor>
       ))}

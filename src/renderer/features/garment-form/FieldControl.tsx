@@ -26,6 +26,7 @@ interface FieldControlProps {
   readonly error: string | undefined;
   /** Other fields of the row have a label. */
   readonly reserveLabel: boolean;
+  readonly reserveError: boolean;
   readonly context: FieldContext;
 }
 
@@ -34,12 +35,12 @@ const sameProps = (a: FieldControlProps, b: FieldControlProps): boolean =>
   keysOf(a).every((name) => (name === "entry" ? sameEntry(a.entry, b.entry) : a[name] === b[name]));
 
 export const FieldControl = memo(function FieldControl(props: FieldControlProps) {
-  const { field, group, options, entry, error, reserveLabel, context } = props;
+  const { field, group, options, entry, error, reserveLabel, reserveError, context } = props;
   const { disabled, measurementStyle, onEntry } = context;
   const label = visibleLabelOf(field);
   const accessibleName = label ?? group.label;
   const invalid = error !== undefined;
-  const frame = { label, reserveLabel, required: isRequired(field), hint: field.hint, error };
+  const frame = { label, reserveLabel, reserveError, required: isRequired(field), hint: field.hint, error };
 
   if (field.inputType === "SELECT") {
     return (

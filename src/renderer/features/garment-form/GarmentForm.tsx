@@ -86,7 +86,6 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
           onDismiss={onDismissProfileNotices}
         />
       )}
-      <IssueSummary issues={blockingIssues} onGoToIssue={goToIssue} onTakeOff={takeOff} disabled={form.disabled} />
       {cloth && (
         <GroupRow
           {...rows.stateOf(CLOTH_GROUP_ID)}
@@ -109,10 +108,13 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
           entries={garment.entries}
           applied={applied.find(({ groupId }) => groupId === row.group.id)}
           showsAmount={mode !== "values"}
+          showsMissing={form.showsMissing === true}
         />
       ))}
       {trial && <TrialDateRow form={form} trial={trial} {...rows.stateOf(TRIAL_GROUP_ID)} />}
       {mode !== "values" && <NotesRow form={form} {...rows.stateOf(NOTES_GROUP_ID)} />}
+      {/* Gets shorter with each answer, so it stands where nothing follows it. */}
+      <IssueSummary issues={blockingIssues} onGoToIssue={goToIssue} onTakeOff={takeOff} disabled={form.disabled} />
     </div>
   );
 }

@@ -1,14 +1,23 @@
 import type { ReactNode } from "react";
+import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+
+interface OverFormProps {
+  readonly error?: string | undefined;
+  readonly children: ReactNode;
+}
 
 /**
- * Messages that go with the next change. They lie over the form's end, which has room for them: above the form they would
- * move it as they go, and the second press of a double click would choose another option.
+ * Messages that come and go while somebody works in the form. They lie over its end, which has room for them: above the
+ * form they would move it, and the next press would choose another option.
  */
-export const OverForm = ({ children }: { readonly children: ReactNode }) => (
+export const OverForm = ({ error, children }: OverFormProps) => (
   <div
-    role="status"
-    className="pointer-events-none absolute inset-x-field bottom-near z-10 *:pointer-events-auto *:shadow-float empty:hidden"
+    data-slot="notices"
+    className="pointer-events-none absolute inset-x-field bottom-near z-10 grid gap-near **:data-[slot=alert]:pointer-events-auto **:data-[slot=alert]:shadow-float"
   >
-    {children}
+    <ErrorRegion error={error} />
+    <div role="status" className="grid gap-near empty:hidden">
+      {children}
+    </div>
   </div>
 );

@@ -48,6 +48,11 @@ export interface GarmentFormProps {
   /** The form's texts say "item" instead of "garment". */
   readonly goodsLine?: boolean | undefined;
   readonly tierRepricesLine?: boolean | undefined;
+  /**
+   * Missing values show as issues. Each keeps its line once it is filled in, or what follows would move up before the next
+   * press.
+   */
+  readonly showsMissing?: boolean | undefined;
   /** Already filtered by `visibleIssues`. */
   readonly issues: readonly GarmentIssue[];
   readonly blockingIssues: readonly GarmentIssue[];

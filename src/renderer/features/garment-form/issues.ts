@@ -36,6 +36,11 @@ const ISSUE_PHRASES = {
   no_longer_taken: "orderIssueNoLongerTaken",
 } as const satisfies Record<GarmentIssueCode, StringKey>;
 
+/** Stands under the field itself. What is missing there needs no name, and fits in the line that is kept for it. */
+export function fieldErrorText(issue: GarmentIssue, t: Strings, style: MeasurementStyle): string {
+  return ABSENCE_CODES.has(issue.code) ? t[ISSUE_PHRASES[issue.code]] : issueText(issue, t, style);
+}
+
 /** Only the issues whose phrase ends in a colon carry `expected`. */
 export function issueText(issue: GarmentIssue, t: Strings, style: MeasurementStyle): string {
   const { code, optionLabel, fieldLabel, groupLabel, expected = "" } = issue;

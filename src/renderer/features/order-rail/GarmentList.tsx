@@ -13,7 +13,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { useMeasurementStyle } from "#ui/components/country.ts";
-import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { Empty, EmptyDescription, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { ClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
@@ -23,6 +23,10 @@ import { GarmentNote, PiecePrice } from "#ui/features/order-actions/order-pieces
 import { useStrings } from "#ui/strings/language.tsx";
 
 export const ADD_GARMENT_ID = "add-garment";
+
+/** The scrolling box of an order's lines. What the list's actions cover is left out when something is scrolled into sight. */
+export const RAIL_LINES =
+  "flex flex-col gap-near overflow-y-auto py-near ps-field pe-near scroll-pt-12 [scrollbar-gutter:stable]";
 
 interface ListedGarment {
   readonly garment: Pick<DraftGarment, "orderDetailId" | "quantity" | "unreadQuantity" | "notes" | "typedCloth">;
@@ -36,8 +40,8 @@ interface GarmentListProps {
   readonly currencyCode: CurrencyCode;
   /** Disables the actions. The cards can still be opened. */
   readonly disabled: boolean;
-  /** Missing values count as issues only after an attempt to save. */
-  readonly attempted: boolean;
+  /** Missing values count as issues only after an attempt to save the garment. */
+  readonly triedIds: readonly string[];
   readonly onSelect: (orderDetailId: string) => void;
   readonly onAdd: () => void;
   readonly onRepeat?: (() => void) | undefined;
@@ -51,12 +55,12 @@ interface GarmentListProps {
   readonly warnings?: ReadonlyMap<string, string> | undefined;
 }
 
-/** One card per garment, beside the garment form. */
+/** One card per garment, beside the garment form. The actions stand above them, where no new card moves or hides them. */
 export function GarmentList(props: GarmentListProps) {
   const { composed, disabled, closedNote, onAdd, onRepeat } = props;
   const t = useStrings();
   const actions = (
-    <>
+    <div className="sticky top-0 z-1 -mb-near flex gap-near bg-background pb-near before:absolute before:inset-x-0 before:bottom-full before:h-near before:bg-background *:flex-1">
       <Button id={ADD_GARMENT_ID} variant="outline" size="sm" disabled={disabled} onClick={() => onAdd()}>
         <Plus />
         {t.orderAddGarment}
@@ -67,30 +71,29 @@ export function GarmentList(props: GarmentListProps) {
           {t.orderRepeatGarment}
         </Button>
       )}
-    </>
+    </div>
   );
   const closed = closedNote && <p className="m-auto text-center text-muted-foreground">{closedNote}</p>;
   if (composed.length === 0 && closed) return closed;
-  if (composed.length === 0) {
-    return (
-      <Empty className="my-auto gap-near p-0">
-        <EmptyHeader className="gap-0 low:hidden [&>svg]:mb-tight [&>svg]:size-4 [&>svg]:p-3">
-          <Plus />
-          <EmptyTitle>{t.orderNoGarments}</EmptyTitle>
-          <EmptyDescription className="text-xs">{t.orderNoGarmentsHint}</EmptyDescription>
-        </EmptyHeader>
-        <EmptyContent className="flex-nowrap">{actions}</EmptyContent>
-      </Empty>
-    );
-  }
   return (
     <>
-      <ol className="grid gap-near">
-        {composed.map(({ garment, result, row }) => (
-          <GarmentCard key={garment.orderDetailId} {...props} {...{ garment, result, row }} />
-        ))}
-      </ol>
-      {closed || <div className="flex gap-near *:flex-1">{actions}</div>}
+      {!closed && actions}
+      {composed.length === 0 ? (
+        <Empty className="my-auto p-0 low:hidden">
+          <EmptyHeader className="gap-0 [&>svg]:mb-tight [&>svg]:size-4 [&>svg]:p-3">
+            <Plus />
+            <EmptyTitle>{t.orderNoGarments}</EmptyTitle>
+            <EmptyDescription className="text-xs">{t.orderNoGarmentsHint}</EmptyDescription>
+          </EmptyHeader>
+        </Empty>
+      ) : (
+        <ol className="grid gap-near">
+          {composed.map(({ garment, result, row }) => (
+            <GarmentCard key={garment.orderDetailId} {...props} {...{ garment, result, row }} />
+          ))}
+        </ol>
+      )}
+      {closed}
     </>
   );
 }
@@ -107,11 +110,12 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
   const line = { unitAmount: result.unitAmount.amount, quantity, isCancelled: false };
   const lineTotal = deriveOrderDetailTotals(line, currencyCode).computedLineTotal;
   const isSelected = orderDetailId === props.selectedId;
+  const wasTried = props.triedIds.includes(orderDetailId);
   // While somebody types in the open garment, its form shows these, and the card does not blink on every key.
-  const countsUnfinished = props.attempted || !isSelected;
+  const countsUnfinished = wasTried || !isSelected;
   const isClothUnfinished = countsUnfinished && clothPendingOf(garment.typedCloth) !== undefined;
   const blocking =
-    blockingIssuesOf(visibleIssues(result.issues, props.attempted)).length +
+    blockingIssuesOf(visibleIssues(result.issues, wasTried)).length +
     Number(cloth?.stopped === true || isClothUnfinished) +
     Number(countsUnfinished && garment.unreadQuantity !== undefined);
   const isLocked = props.lockedIds?.has(orderDetailId) ?? false;
@@ -129,8 +133,8 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
         disabled={isLocked}
         aria-current={isSelected}
         className={cn(
-          "flex min-w-0 flex-1 gap-near rounded-card border border-s-4 border-s-transparent bg-card p-near text-start",
-          "hover:bg-accent disabled:border-dashed",
+          "flex min-w-0 flex-1 gap-near rounded-card border bg-card p-near text-start hover:bg-accent disabled:border-dashed",
+          isSelected || blocking > 0 ? "border-s-4" : "ps-[calc(var(--space-near)+3px)]",
           isSelected && "border-primary",
           blocking > 0 && (isSelected ? "border-destructive" : "border-s-destructive"),
         )}
@@ -159,14 +163,14 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
           )}
           {cloth?.discount && <span className="col-span-2">{cloth.discount}</span>}
           {warning && <span className="col-span-2 text-warning">{warning}</span>}
-          {blocking > 0 && (
-            <Badge variant="destructive" className="col-span-2">
-              <CircleAlert />
-              <Latin>{blocking}</Latin> {t.orderIssuesToFix}
-            </Badge>
-          )}
-          <span className="flex items-center gap-near">
+          <span className="flex min-h-5.5 items-center gap-near">
             {isLocked && t.orderGarmentLocked}
+            {blocking > 0 && (
+              <Badge variant="destructive">
+                <CircleAlert />
+                <Latin>{blocking}</Latin> {t.orderIssuesToFix}
+              </Badge>
+            )}
             <span className="flex-1" />
             <PiecePrice unitAmount={result.unitAmount} quantity={quantity} />
           </span>

@@ -134,6 +134,7 @@ function Editor({ model, row }: EditorProps) {
         supportsRush={pricesRush || model.opened?.pricingTier === "rush"}
         goodsLine={closedSale}
         tierRepricesLine={result.tierChanged}
+        showsMissing={!model.opened}
         issues={result.issues}
         blockingIssues={blockingIssuesOf(result.issues)}
         disabled={model.saving}

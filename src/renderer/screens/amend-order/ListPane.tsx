@@ -10,7 +10,7 @@ import { Row, Rows } from "#ui/components/Row.tsx";
 import { clothRailEntries, storedClothRailEntry } from "#ui/features/cloth/cloth-text.tsx";
 import { GoodsLineIdentity } from "#ui/features/goods/QuantityText.tsx";
 import { GarmentValue } from "#ui/features/order-actions/order-pieces.tsx";
-import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
+import { GarmentList, RAIL_LINES } from "#ui/features/order-rail/GarmentList.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import type { AmendModel } from "#ui/screens/amend-order/useAmendOrder.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -42,13 +42,13 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
         model.pane !== "list" && "max-lg:hidden",
       )}
     >
-      <div className="flex min-h-36 flex-1 flex-col gap-near overflow-y-auto p-field">
+      <div className={cn(RAIL_LINES, "min-h-36 flex-1")}>
         <GarmentList
           composed={model.rows}
           selectedId={selectedId}
           cloth={new Map([...storedCloth, ...changedCloth])}
           currencyCode={model.brand.currencyCode}
-          attempted
+          triedIds={model.rows.map((row) => row.garment.orderDetailId)}
           disabled={model.saving}
           lockedIds={model.lockedIds}
           warnings={new Map([...model.designWarnings, ...lockNotes])}

@@ -3,49 +3,37 @@ import Shirt from "lucide-react/icons/shirt";
 import { chainIsEmpty } from "#shared/business/pricing/attribute-chain.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Empty, EmptyDescription, EmptyHeader } from "#ui/components/Empty.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { Segmented } from "#ui/components/Segmented.tsx";
 import { addGoodsItems, type GoodsItem } from "#ui/db/orders/draft-goods.ts";
-import { OverForm } from "#ui/features/garment-form/OverForm.tsx";
 import { revealGoodsLine } from "#ui/screens/new-order/focus.ts";
 import { GarmentEditor } from "#ui/screens/new-order/GarmentEditor.tsx";
 import { GoodsPanel } from "#ui/screens/new-order/GoodsPanel.tsx";
-import { Notice } from "#ui/screens/new-order/NoticeStrip.tsx";
+import { FormNotices, Notice } from "#ui/screens/new-order/Notices.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
-  const { editor, taking, saving } = model;
-  const notice = model.notices.current;
+  const { editor, saving } = model;
   return (
     <div className="relative flex min-w-0 flex-1 flex-col">
-      <div className="px-field *:mt-near">
-        <ErrorRegion error={taking.error} />
-        {model.order.sellsGoods && (
-          <div className="w-fit">
-            <Segmented
-              label={t.goodsModeLabel}
-              options={[
-                { value: "goods", label: t.goodsModeGoods, showsScanBox: true },
-                { value: "other", label: t.goodsModeOther },
-              ]}
-              value={editor.mode}
-              disabled={saving}
-              onChange={editor.setMode}
-            />
-          </div>
-        )}
-      </div>
+      <FormNotices model={model} />
+      {model.order.sellsGoods && (
+        <div className="mx-field mt-near w-fit">
+          <Segmented
+            label={t.goodsModeLabel}
+            options={[
+              { value: "goods", label: t.goodsModeGoods, showsScanBox: true },
+              { value: "other", label: t.goodsModeOther },
+            ]}
+            value={editor.mode}
+            disabled={saving}
+            onChange={editor.setMode}
+          />
+        </div>
+      )}
       <Pane model={model} />
-      <OverForm>
-        {notice && (
-          <Notice key={model.notices.count} tone={notice.tone ?? "warning"}>
-            {notice.text}
-          </Notice>
-        )}
-      </OverForm>
     </div>
   );
 }

@@ -52,7 +52,8 @@ export function GarmentEditor(props: GarmentEditorProps) {
   const { brand, store, zone, order, editor, writer, saving } = model;
   const { garment, result } = selected;
   const lineId = garment.orderDetailId;
-  const issues = visibleIssues(result.issues, editor.attempted);
+  const wasTried = editor.triedIds.includes(lineId);
+  const issues = visibleIssues(result.issues, wasTried);
   const profiles = useProfiles(props);
   const cloth = useClothRow(props);
   const { calendarSystem, countryCode } = brand;
@@ -70,6 +71,7 @@ export function GarmentEditor(props: GarmentEditorProps) {
         currencyCode={brand.currencyCode}
         supportsRush={order.supportsRush}
         goodsLine={!isProductionLine(businessLine)}
+        showsMissing={wasTried}
         issues={issues}
         blockingIssues={blockingIssuesOf(issues)}
         disabled={saving}

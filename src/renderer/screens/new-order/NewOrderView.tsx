@@ -16,7 +16,7 @@ import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPa
 import { useParkedDrafts } from "#ui/hooks/drafts.ts";
 import { useIsTillRevoked } from "#ui/hooks/frame.ts";
 import { EditorColumn } from "#ui/screens/new-order/EditorColumn.tsx";
-import { NoticeStrip, PrintButton } from "#ui/screens/new-order/NoticeStrip.tsx";
+import { PrintButton, PrintingHalted } from "#ui/screens/new-order/Notices.tsx";
 import { Rail } from "#ui/screens/new-order/Rail.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -52,7 +52,7 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
         <PreviewToggle isOpen={showsGarment} onChange={setShowsGarment} />
         <ParkedButton model={model} />
       </ScreenHeader>
-      <NoticeStrip model={model} />
+      <PrintingHalted printer={model.printer} />
       <div className="flex min-h-0 flex-1">
         <Rail model={model} />
         <EditorColumn model={model} />

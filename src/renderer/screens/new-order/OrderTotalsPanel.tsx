@@ -46,12 +46,15 @@ export function OrderSummary({ model }: PanelProps) {
       // Half-typed text belongs to one draft.
       key={model.order.draft.id}
       aria-labelledby={headingId}
-      className="grid auto-rows-max grid-cols-1 gap-near overflow-y-auto border-t bg-card px-field pt-near pb-tight"
+      className="grid auto-rows-max grid-cols-1 gap-near overflow-y-auto border-b bg-card px-field py-near has-[form]:scroll-pb-12"
     >
-      <h2 id={headingId} className="-mb-tight text-xs font-title">
+      <h2 id={headingId} className="-mb-tight text-xs font-title low:sr-only">
         {t.orderSummaryHeading}
       </h2>
-      <OrderCustomer model={model} />
+      {/* The customer's figures come a moment later, and take no more room than the search did. */}
+      <div className="grid min-h-18.5 content-start gap-near">
+        <OrderCustomer model={model} />
+      </div>
       <BusinessLineField model={model} />
       <OrderDetails model={model} />
     </section>
@@ -60,7 +63,7 @@ export function OrderSummary({ model }: PanelProps) {
 
 /** The order's total and its last step. */
 export const OrderClosing = ({ model }: PanelProps) => (
-  <div className="grid shrink-0 gap-near bg-card px-field pt-tight pb-field">
+  <div className="grid shrink-0 gap-near border-t bg-card px-field pt-near pb-field">
     <Totals model={model} />
     <ClosingActions model={model} />
   </div>
@@ -152,7 +155,7 @@ function BusinessLineField({ model: { brand, order, editor, writer, saving } }: 
           if (order.customer && chosen && chosen !== "retail") focusAddGarment();
         }}
       />
-      {isLocked && <p className="col-start-2 text-2xs">{t.orderBusinessLineLocked}</p>}
+      <p className="col-start-2 text-2xs">{t.orderBusinessLineLocked}</p>
     </div>
   );
 }

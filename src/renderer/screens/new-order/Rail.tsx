@@ -12,9 +12,10 @@ import { GoodsTicketEmpty, GoodsTicketLines } from "#ui/features/goods/GoodsTick
 import { GoodsLengthEditDialog } from "#ui/features/goods/LengthDialogs.tsx";
 import { goodsLineName } from "#ui/features/goods/line-texts.tsx";
 import { OrderFinder } from "#ui/features/order-finder/OrderFinder.tsx";
-import { GarmentList } from "#ui/features/order-rail/GarmentList.tsx";
+import { GarmentList, RAIL_LINES } from "#ui/features/order-rail/GarmentList.tsx";
 import { GoodsApprovalDialog } from "#ui/features/stock-approval/GoodsApprovalDialog.tsx";
 import { focusGoodsScan } from "#ui/screens/new-order/focus.ts";
+import { StartNotices } from "#ui/screens/new-order/Notices.tsx";
 import { OrderClosing, OrderSummary } from "#ui/screens/new-order/OrderTotalsPanel.tsx";
 import { ParkedOrders } from "#ui/screens/new-order/ParkedOrders.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
@@ -26,36 +27,38 @@ interface RailProps {
 }
 
 /**
- * The lines and the summary scroll, each in its own area; the total and the last step stay in sight. In a low window the
- * areas keep a usable height, and scroll together. Without lines the summary needs that room, and the form of a new
- * customer also that of the drawing.
+ * The summary and the lines scroll, each in its own area; the total and the last step stay in sight. The lines stand
+ * between the two, so that a line or a row of the total that is added moves nothing else. In a low window the areas keep a
+ * usable height, and scroll together. Without lines the summary needs that room, and the form of a new customer also that
+ * of the drawing.
  */
 export function Rail({ model }: RailProps) {
   const { draft } = model.order;
   const { showParked } = model.editor;
-  const isEmpty = draft.garments.length === 0 && !showParked;
+  const isEmpty = draft.garments.length === 0 && !showParked && !model.taking.takenOrder;
   return (
     <div data-order-rail className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
       <div
         className={cn(
           "grid min-h-28 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",
-          "[&:has(form)_[data-slot=empty-header]]:hidden",
+          "[&:has(form,[data-slot=alert])_[data-slot=empty]]:hidden",
           isEmpty
-            ? "grid-rows-[minmax(min-content,1fr)_minmax(6.5rem,auto)]"
-            : "grid-rows-[minmax(9rem,1fr)_minmax(6.5rem,auto)]",
+            ? "grid-rows-[minmax(6.5rem,auto)_minmax(min-content,1fr)]"
+            : "grid-rows-[minmax(6.5rem,auto)_minmax(9rem,1fr)]",
         )}
       >
-        <div ref={scrollStop} className="flex flex-col gap-near overflow-y-auto p-field">
+        <OrderSummary model={model} />
+        <div ref={scrollStop} className={RAIL_LINES}>
           {showParked ? (
             <ParkedOrders currentDraftId={draft.id} onRecall={model.recall} />
           ) : (
             <>
               <GoodsLines model={model} />
               <Garments model={model} />
+              <StartNotices model={model} />
             </>
           )}
         </div>
-        <OrderSummary model={model} />
       </div>
       <OrderClosing model={model} />
     </div>
@@ -79,7 +82,7 @@ function Garments({ model }: RailProps) {
         cloth={clothRailEntries(work, t)}
         warnings={model.designWarnings}
         currencyCode={brand.currencyCode}
-        attempted={editor.attempted}
+        triedIds={editor.triedIds}
         disabled={saving || !chain || chainIsEmpty(chain)}
         onSelect={editor.show}
         onPrintGarment={model.printGarment}

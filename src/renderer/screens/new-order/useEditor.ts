@@ -21,8 +21,8 @@ interface EditorState {
   /** What the editor shows on a business line that sells goods. */
   readonly mode: EditorMode;
   readonly showParked: boolean;
-  /** A take was tried, so missing values show as issues. */
-  readonly attempted: boolean;
+  /** The lines that a take was tried with: their missing values show as issues. */
+  readonly triedIds: readonly string[];
   readonly pendingFocusFieldId?: string | undefined;
 }
 
@@ -34,7 +34,7 @@ const ORDER_FIELDS = {
   "promised-day": () => focusDetail(PROMISED_DAY_ID),
 };
 
-const FRESH: EditorState = { mode: "goods", showParked: false, attempted: false };
+const FRESH: EditorState = { mode: "goods", showParked: false, triedIds: [] };
 
 export type Editor = ReturnType<typeof useEditor>;
 
@@ -72,7 +72,7 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
     goTo,
     setMode: (mode: EditorMode) => change({ mode }),
     setShowParked: (showParked: boolean) => change({ showParked }),
-    markAttempted: () => change({ attempted: true }),
+    markTried: (triedIds: readonly string[]) => change({ triedIds }),
     fieldFocused: () => change({ pendingFocusFieldId: undefined }),
     reset: () => setState(FRESH),
   };

@@ -87,7 +87,6 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
     const failedBefore = writer.countFailedEdits();
     await waitForEarlierEdits(database, draft.id).catch(() => {});
     if (writer.countFailedEdits() > failedBefore) return;
-    flushSync(editor.markAttempted);
     if (stopAtObstacle()) return;
     const check = await checkRun(database, draft.id);
     if (check.kind !== "ready") {
@@ -190,13 +189,15 @@ function useObstacle({ draft, sellsGoods, obstacles }: OrderInProgress, editor: 
   // It can also go without an edit of the draft: an archived customer is restored, or stock comes in.
   if (notices.current?.isObstacle && notices.current.text !== obstacle?.text) notices.clear();
 
-  const newest = useRef(obstacle);
+  const lineIds = draft.garments.map(({ orderDetailId }) => orderDetailId);
+  const newest = useRef({ obstacle, lineIds });
   useLayoutEffect(() => {
-    newest.current = obstacle;
+    newest.current = { obstacle, lineIds };
   });
   return (): boolean => {
-    if (!newest.current) return false;
-    const { text, place } = newest.current;
+    flushSync(() => editor.markTried(newest.current.lineIds));
+    if (!newest.current.obstacle) return false;
+    const { text, place } = newest.current.obstacle;
     notices.show({ text, isObstacle: true });
     if (place) editor.goTo(place);
     return true;

@@ -10,7 +10,7 @@ export interface JustTaken extends TakenOrder {
   readonly already: boolean;
 }
 
-/** The order that the screen names above the next one: the last taken here, or one that a stopped till did not print. */
+/** The order that the screen names until the next one has a line: the last taken here, or one that a stopped till did not print. */
 export function useTakenOrder(printer: OrderPrinter) {
   const { database } = useBoot();
   const [takenOrder, setTakenOrder] = useState<JustTaken>();

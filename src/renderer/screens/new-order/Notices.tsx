@@ -9,6 +9,7 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { forgetEarlierCustomers, forgetNotCopied, notCopiedOf } from "#ui/db/orders/drafts.ts";
+import { OverForm } from "#ui/features/garment-form/OverForm.tsx";
 import { GoodsStockInline } from "#ui/features/goods/GoodsStockNote.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
@@ -22,23 +23,31 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 const PRINTING_HALTED_ID = "printing-halted-notice";
 
-export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
+/** The one notice above the columns: printing is switched on and off on another screen, so nothing moves here. */
+export function PrintingHalted({ printer }: Pick<NewOrderModel, "printer">) {
   const t = useStrings();
-  const { taking, order, printer, writer, saving, startNotice } = model;
+  if (!printer.halted) return null;
+  return (
+    <div role="status" className="border-b bg-card px-field py-near">
+      <Notice id={PRINTING_HALTED_ID} tone="warning">
+        {t.printingHaltedNotice}
+      </Notice>
+    </div>
+  );
+}
+
+/** Notices that come and go while an order is entered. */
+export function FormNotices({ model }: { readonly model: NewOrderModel }) {
+  const t = useStrings();
+  const { notices, taking, order, writer, saving } = model;
   const notCopied = notCopiedOf(order.draft);
-  const isBlank = order.draft.garments.length === 0;
   const dismissButton = (dismiss: () => void) => (
     <Button variant="outline" size="xs" disabled={saving} onClick={dismiss}>
       {t.dismiss}
     </Button>
   );
   return (
-    <div role="status" className="grid gap-near border-b bg-card px-field py-near empty:hidden">
-      {printer.halted && (
-        <Notice id={PRINTING_HALTED_ID} tone="warning">
-          {t.printingHaltedNotice}
-        </Notice>
-      )}
+    <OverForm error={taking.error}>
       {notCopied.options +
         notCopied.cloths +
         notCopied.drawings +
@@ -101,6 +110,22 @@ export function NoticeStrip({ model }: { readonly model: NewOrderModel }) {
           {t.profileTakenBack}
         </Notice>
       )}
+      {notices.current && (
+        <Notice key={notices.count} tone={notices.current.tone ?? "warning"}>
+          {notices.current.text}
+        </Notice>
+      )}
+    </OverForm>
+  );
+}
+
+/** What there is to say before the next order has a line. It stands where its lines will be. */
+export function StartNotices({ model }: { readonly model: NewOrderModel }) {
+  const t = useStrings();
+  const { order, taking, startNotice } = model;
+  const isBlank = order.draft.garments.length === 0;
+  return (
+    <div role="status" className="grid gap-near empty:hidden">
       {startNotice && <Notice tone="warning">{t[startNotice]}</Notice>}
       {taking.takenOrder && isBlank && <TakenBanner taken={taking.takenOrder} model={model} />}
     </div>
@@ -188,7 +213,7 @@ export const Notice = ({ id, tone, actions, children }: NoticeProps) => (
   <Alert id={id} variant={tone} role="presentation" className="py-1.5">
     {tone === "success" ? <CircleCheck /> : <TriangleAlert />}
     <div className="flex flex-wrap items-center gap-near">
-      <p className="flex-1">{children}</p>
+      <p className="min-w-60 flex-1">{children}</p>
       {actions}
     </div>
   </Alert>
