@@ -88,6 +88,7 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
 
     async restore(button: string = t.restoreGo): Promise<void> {
       await Promise.all([till.page.waitForEvent("load", { timeout: 1_800_000 }), press(button)]);
+      await till.page.getByText(t.restoreDone).waitFor();
       await openScreen();
     },
 

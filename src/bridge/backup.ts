@@ -45,10 +45,10 @@ export interface SnapshotEntry {
 export const isSoundCopy = ({ reason, holdsUnsentWork }: Pick<SnapshotEntry, "reason" | "holdsUnsentWork">): boolean =>
   reason !== "damaged" && (holdsUnsentWork || reason !== "before_restore");
 
-/** Customers hold the papers of these. */
-export const NOTED_COLLECTIONS = ["orders", "payments"] as const;
+/** Customers and artisans hold the papers of these. */
+export const NOTED_COLLECTIONS = ["orders", "payments", "designer_payments"] as const;
 
-/** An order or a payment that a page has written. */
+/** An order, a payment or a payout that a page has written. */
 export interface NotedWrite {
   readonly collection: (typeof NOTED_COLLECTIONS)[number];
   readonly id: string;

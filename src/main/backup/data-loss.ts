@@ -17,7 +17,11 @@ export function createDataLossRecord({ record, snapshots }: DataLossOptions) {
    * deleted it. Returns what is known of the loss.
    */
   async function noteDatabase(found: DatabaseState): Promise<DataLoss | null> {
-    if (found !== "new") await snapshots.noteOpened();
+    if (found !== "new") {
+      await snapshots.noteOpened().catch((error: unknown) => {
+        logger.error("backup", "an opened database could not be noted", { detail: reasonOf(error) });
+      });
+    }
     const config = await record.readTerminalConfig();
     // A page that has just created its database lacks the last write too.
     const isLost = found === "new" || (found === "behind" && config?.lastWrite);

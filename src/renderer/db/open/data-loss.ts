@@ -1,4 +1,4 @@
-import { combineLatest, map, type Observable } from "rxjs";
+import { combineLatest, map } from "rxjs";
 import { type DatabaseState, type DataLoss, NOTED_COLLECTIONS } from "#bridge/backup.ts";
 import type { TerminalInfo } from "#bridge/contract.ts";
 import { invoke, tryInvoke } from "#bridge/page/client.ts";
@@ -20,7 +20,7 @@ async function noteDatabase(found: DatabaseState): Promise<void> {
 export const noteNewDatabase = (): Promise<void> => noteDatabase("new");
 
 /**
- * Finds out whether the database has lost its latest writes, and tells the host of each order and payment from now on. Numbers
+ * Finds out whether the database has lost its latest writes, and tells the host of each order, payment and payout from now on. Numbers
  * would not tell: a till that is killed, or a refused return, leaves some unused.
  */
 export async function noteOpenDatabase(
@@ -45,27 +45,45 @@ interface IssuedNumbers extends LastNumbers {
 }
 
 /**
- * The last of the issued numbers that are on this till's orders and receipts; 0 if it has none of them. Databases lose their
+ * The last of the issued numbers that are on papers which this till still holds; 0 if it holds none. Databases lose their
  * latest writes, so what is missing has the numbers after these.
  */
 export const lastNumbersHeld$ = (
   database: TillDatabase,
-  { brandId, deviceCode, lastIssuedOrderNumber = 0, lastIssuedPaymentNumber = 0 }: IssuedNumbers,
-): Observable<{ readonly order: number; readonly receipt: number }> =>
-  combineLatest([
-    database.orders.find({
-      selector: { brandId, deviceCode, orderNumber: { $lte: lastIssuedOrderNumber } },
-      index: ["brandId", "deviceCode", "orderNumber"],
-      sort: { orderNumber: "desc" },
-      limit: 1,
-    }).$,
-    database.payments.find({
-      selector: { brandId, deviceCode, paymentNumber: { $lte: lastIssuedPaymentNumber } },
-      index: ["brandId", "deviceCode", "paymentNumber"],
-      sort: { paymentNumber: "desc" },
-      limit: 1,
-    }).$,
-  ]).pipe(map(([[order], [payment]]) => ({ order: order?.orderNumber ?? 0, receipt: payment?.paymentNumber ?? 0 })));
+  {
+    brandId,
+    deviceCode,
+    lastIssuedOrderNumber = 0,
+    lastIssuedPaymentNumber = 0,
+    lastIssuedDesignerPayoutNumber = 0,
+  }: IssuedNumbers,
+) =>
+  combineLatest({
+    order: database.orders
+      .find({
+        selector: { brandId, deviceCode, orderNumber: { $lte: lastIssuedOrderNumber } },
+        index: ["brandId", "deviceCode", "orderNumber"],
+        sort: { orderNumber: "desc" },
+        limit: 1,
+      })
+      .$.pipe(map(([last]) => last?.orderNumber ?? 0)),
+    receipt: database.payments
+      .find({
+        selector: { brandId, deviceCode, paymentNumber: { $lte: lastIssuedPaymentNumber } },
+        index: ["brandId", "deviceCode", "paymentNumber"],
+        sort: { paymentNumber: "desc" },
+        limit: 1,
+      })
+      .$.pipe(map(([last]) => last?.paymentNumber ?? 0)),
+    payout: database.designer_payments
+      .find({
+        selector: { brandId, deviceCode, payoutNumber: { $lte: lastIssuedDesignerPayoutNumber } },
+        index: ["brandId", "deviceCode", "payoutNumber"],
+        sort: { payoutNumber: "desc" },
+        limit: 1,
+      })
+      .$.pipe(map(([last]) => last?.payoutNumber ?? 0)),
+  });
 
 /** For a manager who has dealt with it. */
 export async function acceptDataLoss(): Promise<void> {

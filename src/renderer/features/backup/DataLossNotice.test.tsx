@@ -10,22 +10,44 @@ import { fill } from "#ui/strings/fill.ts";
 
 afterEach(() => dataLoss.set(null));
 
-/** Number 9 was issued after the loss, and T2 is another till. */
-test.each<readonly [string, readonly number[], readonly number[], string, Readonly<Record<string, string>>]>([
-  ["the last order", [1, 3, 9], [4, 5], t.dataLossMissing, { order: "T1-0004", receipt: "—" }],
-  ["several", [1, 9], [4], t.dataLossMissing, { order: "T1-0002 – T1-0004", receipt: "T1-0005" }],
-  ["nothing with a number", [4], [5], t.dataLossNumbersHere, {}],
-  ["everything until head office answers", [9], [], t.dataLossBody, { order: "T1-0004", receipt: "T1-0005" }],
-])("a till that lacks %s says so", async (_, orders, payments, template, numbers) => {
+const orders = (numbers: string) => fill(t.dataLossOrders, { numbers });
+const receipts = (numbers: string) => fill(t.dataLossReceipts, { numbers });
+const payouts = (numbers: string) => fill(t.dataLossPayouts, { numbers });
+
+/** Number 9 was issued after the loss. */
+test.each<readonly [string, Readonly<Record<"orders" | "payments" | "payouts", readonly number[]>>, readonly string[]]>(
+  [
+    [
+      "the last order and the last payout",
+      { orders: [1, 3, 9], payments: [4, 5], payouts: [1] },
+      [t.dataLossMissing, orders("T1-0004"), payouts("T1-2")],
+    ],
+    [
+      "several",
+      { orders: [1, 9], payments: [4], payouts: [2] },
+      [t.dataLossMissing, orders("T1-0002 – T1-0004"), receipts("T1-0005")],
+    ],
+    ["nothing with a number", { orders: [4], payments: [5], payouts: [2] }, [t.dataLossNumbersHere]],
+    [
+      "everything until head office answers",
+      { orders: [9], payments: [], payouts: [] },
+      [fill(t.dataLossBody, { order: "T1-0004", receipt: "T1-0005" })],
+    ],
+  ],
+)("a till that lacks %s says so", async (_, held, said) => {
   const database = await openTillDatabase(new MemoryPort());
   const own = { brandId: "b", deviceCode: "T1" };
-  for (const orderNumber of orders)
+  for (const orderNumber of held.orders)
     await database.orders.insert(documentFor("orders", { id: `${orderNumber}`, orderNumber, ...own }));
   await database.orders.insert(documentFor("orders", { id: "other", orderNumber: 4, brandId: "b", deviceCode: "T2" }));
-  for (const paymentNumber of payments)
+  for (const paymentNumber of held.payments)
     await database.payments.insert(documentFor("payments", { id: `${paymentNumber}`, paymentNumber, ...own }));
-  dataLoss.set({ lastIssuedOrderNumber: 4, lastIssuedPaymentNumber: 5 });
-  const text = withoutDirectionMarks(fill(template, numbers));
+  for (const payoutNumber of held.payouts)
+    await database.designer_payments.insert(
+      documentFor("designer_payments", { id: `${payoutNumber}`, payoutNumber, ...own }),
+    );
+  dataLoss.set({ lastIssuedOrderNumber: 4, lastIssuedPaymentNumber: 5, lastIssuedDesignerPayoutNumber: 2 });
+  const text = withoutDirectionMarks(said.join(" "));
   const { container, remove } = renderScreen(<DataLossNotice />, { database });
   await vi.waitFor(() => expect(container.querySelector("p")?.textContent).toBe(text));
   remove();

@@ -1,6 +1,6 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { type ReactNode, useSyncExternalStore } from "react";
-import { formatOrderNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
+import { formatOrderNumber, formatPayoutNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -42,21 +42,35 @@ export function LastNumbers() {
   const issued = useDataLoss();
   const held = useStream(lastNumbersHeld$, brandId && issued && { ...issued, brandId, deviceCode });
   if (!issued || !held) return null;
+  const orderText = (orderNumber: number) => formatOrderNumber({ deviceCode, orderNumber });
+  const receiptText = (paymentNumber: number) => formatReceiptNumber({ deviceCode, paymentNumber });
+  const payoutText = (payoutNumber: number) => formatPayoutNumber({ deviceCode, payoutNumber });
   const { lastIssuedOrderNumber: order = 0, lastIssuedPaymentNumber: receipt = 0 } = issued;
-  if (order <= held.order && receipt <= held.receipt) return <p>{t.dataLossNumbersHere}</p>;
+
   // Before anything has come back from head office, nobody knows where the missing ones begin.
-  const isEmpty = held.order === 0 && held.receipt === 0;
-  const range = (last: number, lastHeld: number, format: (number: number) => string) => {
-    if (last <= lastHeld) return "—";
-    const numbers = isEmpty || last === lastHeld + 1 ? [last] : [lastHeld + 1, last];
-    return <Latin className="whitespace-nowrap">{numbers.map(format).join(" – ")}</Latin>;
-  };
+  if (held.order === 0 && held.receipt === 0) {
+    const last = (number: number, text: (number: number) => string) => <Numbers>{number ? text(number) : "—"}</Numbers>;
+    return <p>{fillNodes(t.dataLossBody, { order: last(order, orderText), receipt: last(receipt, receiptText) })}</p>;
+  }
+  const missing = (
+    [
+      [t.dataLossOrders, held.order, order, orderText],
+      [t.dataLossReceipts, held.receipt, receipt, receiptText],
+      [t.dataLossPayouts, held.payout, issued.lastIssuedDesignerPayoutNumber ?? 0, payoutText],
+    ] as const
+  ).filter(([, lastHeld, last]) => last > lastHeld);
+  if (missing.length === 0) return <p>{t.dataLossNumbersHere}</p>;
   return (
     <p>
-      {fillNodes(isEmpty ? t.dataLossBody : t.dataLossMissing, {
-        order: range(order, held.order, (orderNumber) => formatOrderNumber({ deviceCode, orderNumber })),
-        receipt: range(receipt, held.receipt, (paymentNumber) => formatReceiptNumber({ deviceCode, paymentNumber })),
+      {t.dataLossMissing}
+      {missing.map(([template, lastHeld, last, text]) => {
+        const numbers = [...new Set([lastHeld + 1, last])].map(text).join(" – ");
+        return <span key={template}> {fillNodes(template, { numbers: <Numbers>{numbers}</Numbers> })}</span>;
       })}
     </p>
   );
 }
+
+const Numbers = ({ children }: { readonly children: string }) => (
+  <Latin className="whitespace-nowrap">{children}</Latin>
+);

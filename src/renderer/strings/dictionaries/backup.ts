@@ -108,10 +108,12 @@ const en = {
   dataLossTitle: "This till’s data was damaged",
   dataLossBody:
     "Work that had not reached head office may be missing. Last order number: {order}. Last receipt number: {receipt}.",
-  dataLossMissing:
-    "Look for the papers with these numbers, and enter again what the till lacks. Orders: {order}. Receipts: {receipt}.",
+  dataLossMissing: "Look for the papers with these numbers, and enter again what the till lacks.",
+  dataLossOrders: "Orders: {numbers}.",
+  dataLossReceipts: "Receipts: {numbers}.",
+  dataLossPayouts: "Payouts: {numbers}.",
   dataLossNumbersHere:
-    "All of its orders and receipts are here. Other work that had not reached head office may be missing.",
+    "All of its orders, receipts and payouts are here. Other work that had not reached head office may be missing.",
   dataLossCopy: "There is a copy of {time} on this computer. Nobody needs to sign in to restore it.",
   dataLossDone: "Stop reminding",
   dataLossDoneBody:
@@ -242,10 +244,12 @@ const fa: Translated<typeof en> = {
   dataLossTitle: "داده‌های این صندوق آسیب دیده است",
   dataLossBody:
     "شاید کارهایی که به دفتر مرکزی نرسیده بودند از دست رفته باشند. آخرین شمارهٔ سفارش: {order}. آخرین شمارهٔ رسید: {receipt}.",
-  dataLossMissing:
-    "برگه‌های این شماره‌ها را پیدا کنید و آنچه را در صندوق نیست دوباره ثبت کنید. سفارش‌ها: {order}. رسیدها: {receipt}.",
+  dataLossMissing: "برگه‌های این شماره‌ها را پیدا کنید و آنچه را در صندوق نیست دوباره ثبت کنید.",
+  dataLossOrders: "سفارش‌ها: {numbers}.",
+  dataLossReceipts: "رسیدها: {numbers}.",
+  dataLossPayouts: "پرداخت به کارکنان: {numbers}.",
   dataLossNumbersHere:
-    "همهٔ سفارش‌ها و رسیدهای این صندوق هست. شاید کارهای دیگری که به دفتر مرکزی نرسیده بودند از دست رفته باشند.",
+    "همهٔ سفارش‌ها، رسیدها و پرداخت‌های این صندوق هست. شاید کارهای دیگری که به دفتر مرکزی نرسیده بودند از دست رفته باشند.",
   dataLossCopy: "نسخه‌ای از {time} روی این رایانه هست. برای بازیابی آن لازم نیست کسی وارد شود.",
   dataLossDone: "دیگر یادآوری نکن",
   dataLossDoneBody:
@@ -375,10 +379,12 @@ const ur: Translated<typeof en> = {
   dataLossTitle: "اس ٹرمینل کا ڈیٹا خراب ہو گیا ہے",
   dataLossBody:
     "جو کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ اب موجود نہ ہو۔ آخری آرڈر نمبر: {order}۔ آخری رسید نمبر: {receipt}۔",
-  dataLossMissing:
-    "ان نمبروں کے کاغذات تلاش کریں، اور جو ٹرمینل میں نہیں اسے دوبارہ درج کریں۔ آرڈر: {order}۔ رسیدیں: {receipt}۔",
+  dataLossMissing: "ان نمبروں کے کاغذات تلاش کریں، اور جو ٹرمینل میں نہیں اسے دوبارہ درج کریں۔",
+  dataLossOrders: "آرڈر: {numbers}۔",
+  dataLossReceipts: "رسیدیں: {numbers}۔",
+  dataLossPayouts: "عملے کو ادائیگیاں: {numbers}۔",
   dataLossNumbersHere:
-    "اس ٹرمینل کے سب آرڈر اور رسیدیں موجود ہیں۔ جو دوسرا کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ موجود نہ ہو۔",
+    "اس ٹرمینل کے سب آرڈر، رسیدیں اور ادائیگیاں موجود ہیں۔ جو دوسرا کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ موجود نہ ہو۔",
   dataLossCopy: "اس کمپیوٹر پر {time} کی ایک کاپی ہے۔ اسے بحال کرنے کے لیے کسی کا سائن ان ہونا ضروری نہیں۔",
   dataLossDone: "آئندہ یاد نہ دلائیں",
   dataLossDoneBody:
