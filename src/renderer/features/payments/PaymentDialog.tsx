@@ -116,7 +116,13 @@ function PaymentForm(props: PaymentDialogProps) {
           {t.paymentCancel}
         </Button>
         {/* Otherwise Cancel would be the first control, and get the Enter that follows F10. */}
-        <Button autoFocus={isFree} disabled={saving || figures.isBlocked} onClick={() => void confirm()}>
+        <Button
+          autoFocus={isFree}
+          // As wide with each of its texts, or Cancel would move.
+          className="min-w-60"
+          disabled={saving || figures.isBlocked}
+          onClick={() => void confirm()}
+        >
           <Check />
           {saving
             ? t.paymentWorking
