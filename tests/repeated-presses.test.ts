@@ -46,7 +46,7 @@ test("what is pressed next is still where it was: pieces, the keys for a length,
   await dialog.getByText(t.goodsOtherBranches).waitFor();
   await one();
   await two();
-  expect(await dialog.getByRole("textbox").inputValue()).toBe("12");
+  await expect.poll(() => dialog.getByRole("textbox").inputValue()).toBe("12");
   await submit.click();
   await dialog.waitFor({ state: "detached" });
 
@@ -60,6 +60,6 @@ test("what is pressed next is still where it was: pieces, the keys for a length,
   await first();
   await second();
   const reasons = cashier.button(t.retReasonDamaged);
-  expect(await reasons.count()).toBe(2);
+  await expect.poll(() => reasons.count()).toBe(2);
   expect(await reasons.and(page.locator("[aria-pressed=true]")).count()).toBe(0);
 });
