@@ -84,7 +84,8 @@ export function GoodsLengthDialog(props: GoodsLengthDialogProps) {
         {...field}
       />
       <LengthAmount length={length} unit={unit} unitPrice={unitPrice} currencyCode={currencyCode} />
-      <div aria-live="polite" className="empty:hidden">
+      {/* As high as the usual answer, which would push the buttons away. */}
+      <div aria-live="polite" className="min-h-17 empty:hidden">
         <OtherBranchesPanel {...elsewhere} variantId={variant.id} unit={unit} brand={brand} />
       </div>
     </GoodsDialog>
