@@ -88,7 +88,9 @@ export function backupDesk(till: RunningTill, language: LanguageCode = "fa") {
 
     async restore(button: string = t.restoreGo): Promise<void> {
       await Promise.all([till.page.waitForEvent("load", { timeout: 1_800_000 }), press(button)]);
-      await till.page.getByText(t.restoreDone).waitFor();
+      // Waiting for an element would first close the notice.
+      const text = () => till.page.evaluate<string>("document.body.innerText");
+      await expect.poll(text, { timeout: 60_000 }).toContain(t.restoreDone);
       await openScreen();
     },
 
