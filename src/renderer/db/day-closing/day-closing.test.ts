@@ -251,7 +251,7 @@ test("a payment that was voided, and never was in the close, is in neither list"
   expect(await changes()).toEqual([[["cash", 800, 0]], []]);
 });
 
-test("the cash that lies in the drawers beside a day's own is that of the later days that are still open", async () => {
+test("the cash that lies in the drawers beside a day's own is that of the later days that were not closed before today", async () => {
   const { database, context, payment, receive } = await openBranch();
   const FRIDAY = "2026-03-13";
   // 22:00 in UTC is two o'clock in Dubai, on the next day.
@@ -267,10 +267,13 @@ test("the cash that lies in the drawers beside a day's own is that of the later 
   await night(TOMORROW, { amount: dirham(2000) });
   await night("2026-03-12", { amount: dirham(40), type: "refund" });
   expect(await cashAfterDay()).toBe(2461);
-  await receive({ businessDate: "2026-03-12" });
+  const thursdayNight = "2026-03-12T19:00:00.000Z";
+  await receive({ businessDate: "2026-03-12", closedAt: thursdayNight });
   expect(await cashAfterDay([{ method: "cash", amount: dirham(600) }])).toBe(-139);
-  for (const businessDate of [TOMORROW, FRIDAY]) await receive({ businessDate });
-  expect(await cashAfterDay()).toBe(0);
+  await receive({ businessDate: FRIDAY, closedAt: `${FRIDAY}T19:00:00.000Z` });
+  expect(await cashAfterDay()).toBe(461);
+  await receive({ businessDate: TOMORROW, closedAt: thursdayNight });
+  expect(await cashAfterDay()).toBe(-40);
 });
 
 test("a day that was closed offline lists the refunds without a ticket that its close lacks", async () => {

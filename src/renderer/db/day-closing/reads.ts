@@ -139,7 +139,7 @@ export const dayFigures$ = (
 
 /**
  * The cash that came in after a day had ended, and lies in the drawers beside the day's own. Leaves out the later days that
- * are closed themselves. Negative when more went out.
+ * were closed before today: their cash has been put away. Negative when more went out.
  */
 export const cashAfterDay$ = (
   database: TillDatabase,
@@ -152,10 +152,14 @@ export const cashAfterDay$ = (
 ): Observable<number> =>
   allFiledClosings$(database, scope).pipe(
     switchMap((filed) => {
-      const closed = new Set(filed.filter(closesItsDay).map(({ closing }) => closing.businessDate));
-      const isOpen = ({ paidAt }: Payment) => !closed.has(businessDateInZone(paidAt, scope.zone));
+      const putAway = new Set(
+        filed
+          .filter((one) => closesItsDay(one) && businessDateInZone(one.closing.closedAt, scope.zone) < today)
+          .map(({ closing }) => closing.businessDate),
+      );
+      const isInDrawer = ({ paidAt }: Payment) => !putAway.has(businessDateInZone(paidAt, scope.zone));
       let from = shiftBusinessDate(businessDate, 1);
-      while (closed.has(from)) from = shiftBusinessDate(from, 1);
+      while (putAway.has(from)) from = shiftBusinessDate(from, 1);
       if (from > today) return of(0);
       const noSale = unlinkedContributionsOf(unlinkedRefunds);
       return database.payments
@@ -163,7 +167,7 @@ export const cashAfterDay$ = (
         .$.pipe(
           map(
             (payments) =>
-              dayTakingsOf(contributionsOf(payments.filter(isOpen)), noSale, scope.currencyCode).expectedCash,
+              dayTakingsOf(contributionsOf(payments.filter(isInDrawer)), noSale, scope.currencyCode).expectedCash,
           ),
         );
     }),

@@ -36,7 +36,7 @@ export const dayClosing = dictionary({
       "{amt} in cash came in after this day ended. Leave it in the drawer, and out of this count and the next opening float.",
     dayClosingCashWent:
       "{amt} in cash went out after this day ended. Count it here and in the next opening float, as if it were still there.",
-    dayClosingCountHint: "All the cash in the branch’s drawers, with the opening float.",
+    dayClosingCountHint: "This day’s cash in all of the branch’s drawers, with the opening float.",
     dayClosingOpeningFloat: "Opening float",
     dayClosingFloatHint: "The cash that was there before the first sale, without what came in after midnight.",
     dayClosingNotes: "Notes",
@@ -137,7 +137,7 @@ export const dayClosing = dictionary({
       "پس از پایان این روز {amt} نقد دریافت شده است. آن را در کشو بگذارید، ولی نه در این شمارش بیاورید و نه در تنخواه اول روز بعد.",
     dayClosingCashWent:
       "پس از پایان این روز {amt} نقد پرداخت شده است. آن را در این شمارش و در تنخواه اول روز بعد بیاورید، انگار هنوز در کشو است.",
-    dayClosingCountHint: "همهٔ پول نقد کشوهای شعبه، همراه با تنخواه اول روز.",
+    dayClosingCountHint: "پول نقد این روز در همهٔ کشوهای شعبه، همراه با تنخواه اول روز.",
     dayClosingOpeningFloat: "تنخواه اول روز",
     dayClosingFloatHint: "پول نقدی که پیش از اولین فروش در کشو بود، بدون آنچه پس از نیمه‌شب دریافت شده است.",
     dayClosingNotes: "یادداشت",
@@ -237,7 +237,7 @@ export const dayClosing = dictionary({
       "اس دن کے ختم ہونے کے بعد {amt} کی نقدی آئی ہے۔ اسے دراز میں رہنے دیں، مگر نہ اس گنتی میں شامل کریں، نہ اگلے دن کی ابتدائی رقم میں۔",
     dayClosingCashWent:
       "اس دن کے ختم ہونے کے بعد {amt} کی نقدی دی گئی ہے۔ اسے اس گنتی اور اگلے دن کی ابتدائی رقم میں ایسے شامل کریں جیسے وہ اب بھی دراز میں ہو۔",
-    dayClosingCountHint: "برانچ کی درازوں کی ساری نقدی، ابتدائی رقم سمیت۔",
+    dayClosingCountHint: "برانچ کی تمام درازوں میں اس دن کی نقدی، ابتدائی رقم سمیت۔",
     dayClosingOpeningFloat: "ابتدائی رقم",
     dayClosingFloatHint: "وہ نقدی جو پہلی فروخت سے پہلے موجود تھی، آدھی رات کے بعد آنے والی نقدی کے بغیر۔",
     dayClosingNotes: "نوٹ",
