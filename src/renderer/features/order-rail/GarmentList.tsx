@@ -163,14 +163,14 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
           )}
           {cloth?.discount && <span className="col-span-2">{cloth.discount}</span>}
           {warning && <span className="col-span-2 text-warning">{warning}</span>}
-          <span className="flex min-h-5.5 items-center gap-near">
+          {blocking > 0 && (
+            <Badge variant="destructive" className="col-span-2">
+              <CircleAlert />
+              <Latin>{blocking}</Latin> {t.orderIssuesToFix}
+            </Badge>
+          )}
+          <span className="flex items-center gap-near">
             {isLocked && t.orderGarmentLocked}
-            {blocking > 0 && (
-              <Badge variant="destructive">
-                <CircleAlert />
-                <Latin>{blocking}</Latin> {t.orderIssuesToFix}
-              </Badge>
-            )}
             <span className="flex-1" />
             <PiecePrice unitAmount={result.unitAmount} quantity={quantity} />
           </span>

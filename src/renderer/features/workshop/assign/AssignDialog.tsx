@@ -88,7 +88,9 @@ function OpenDialog(props: AssignDialogProps) {
               )}
             </DialogDescription>
           </CappedDialogHeader>
-          <DialogScrollBody className={cn("grid scroll-pb-28 items-start gap-group", isWide && "grid-cols-2")}>
+          <DialogScrollBody
+            className={cn("grid items-start gap-group has-[:focus-visible]:scroll-pb-28", isWide && "grid-cols-2")}
+          >
             <MoneyRefusalScope refusals={model.refusals}>
               <Choosing model={model} />
               <Paying key={model.artisan?.id} model={model} />
