@@ -118,6 +118,16 @@ test("the notice of a missing answer moves nothing as it goes, so a double click
   // Nothing tells that the second press has had its effect.
   await page.waitForTimeout(500);
   expect(await page.locator("label:has([role=radio][aria-checked=true])").allInnerTexts()).toEqual([wanted]);
+
+  // Notices may lie over the form's lower edge, but an option that is pressed there stays under the hand.
+  const option = page.locator("label:has([role=radio])").last();
+  const place = async () => (await option.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
+  const { y: top, height } = await place();
+  await page.setViewportSize({ width: 1366, height: Math.ceil(top + height) + 20 });
+  const before = await place();
+  await page.mouse.click(before.x + before.width / 2, before.y + height / 2);
+  await option.locator("[aria-checked=true]").waitFor();
+  expect(await place()).toEqual(before);
 });
 
 test("in a small window a garment's price stands free of the note that something is to be put right", async () => {
