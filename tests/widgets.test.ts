@@ -291,19 +291,20 @@ it("a toast covers no dialog, and can be closed while one is open", async () => 
 });
 
 it("after a press on a toast the cursor is where it was, and stays where it goes next", async () => {
-  for (const isByMouse of [true, false]) {
-    await open("floating", "en");
-    for (const name of ["Toasts", "Warning"]) await page.getByRole("button", { name }).press("Enter");
-    const retry = page.getByRole("button", { name: "Retry" });
-    if (isByMouse) await retry.click();
-    else await retry.press("Enter");
-    expect(await page.locator(":focus").textContent()).toBe("Warning");
-    await page.mouse.move(900, 20);
-    const next = page.getByRole("button", { name: "Popover" });
-    await next.focus();
-    await page.locator("[data-sonner-toast]").first().waitFor({ state: "detached" });
-    expect(await next.and(page.locator(":focus")).count()).toBe(1);
-  }
+  await open("floating", "en");
+  // Toasts stay under the pointer.
+  await page.mouse.move(900, 20);
+  for (const name of ["Toasts", "Warning"]) await page.getByRole("button", { name }).press("Enter");
+  const focused = () => page.locator(":focus").textContent();
+  await page.getByRole("button", { name: "Retry" }).press("Enter");
+  expect(await focused()).toBe("Warning");
+  await page.getByRole("button", { name: "Popover" }).focus();
+  await page.locator("[data-sonner-toast]").first().waitFor({ state: "detached" });
+  expect(await focused()).toBe("Popover");
+
+  await page.getByRole("button", { name: "Toasts" }).press("Enter");
+  await page.getByRole("button", { name: "Retry" }).click();
+  expect(await focused()).toBe("Toasts");
 });
 
 it("beside a collapsed menu, a toast leaves the column free where an order is taken or changed", async () => {

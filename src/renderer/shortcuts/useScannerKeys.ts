@@ -3,8 +3,8 @@ import { flushSync } from "react-dom";
 import { toast } from "sonner";
 import { createScanReader } from "#shared/business/orders/scan-reader.ts";
 import { MINUTE_MS } from "#shared/constants/durations.ts";
-import { areKeysHeldFor } from "#ui/components/focus/held-keys.ts";
 import { openModal } from "#ui/components/focus/modal-focus.tsx";
+import { dropTypedAhead } from "#ui/components/focus/type-ahead.ts";
 import { typesText } from "#ui/components/scans.ts";
 import { sayUnused, useUnusedScans } from "#ui/shortcuts/unused-scans.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -17,21 +17,23 @@ export function useScannerKeys(): void {
   useEffect(() => {
     const listening = new AbortController();
     const read = createScanReader();
-    /** The field that the keys go into, and the text that it had before them. */
-    let field: EventTarget | undefined;
+    /** Of the field that the keys go into. */
     let textBefore = "";
 
-    function noteKey(event: KeyboardEvent) {
+    function noteText(event: Event) {
       const target = targetOf(event);
+      textBefore = isField(target) ? target.value : "";
+    }
+    function noteKey(event: KeyboardEvent) {
       const { isFirst, scanned } = read(event);
-      // A dialog that opens may take the focus in the middle of a scan.
-      if (isFirst || target !== field) textBefore = isField(target) ? target.value : "";
-      field = target;
+      if (isFirst) noteText(event);
       if (scanned !== undefined) endScan(event, scanned, textBefore);
     }
     const options = { signal: listening.signal };
     // In the capture phase, before the field or a button acts on the Enter.
     document.addEventListener("keydown", noteKey, { ...options, capture: true });
+    // A dialog that opens may take the focus in the middle of a scan, and the digits that came before.
+    document.addEventListener("focusin", noteText, { ...options, capture: true });
     window.addEventListener("keydown", typeIntoScanBox, options);
     return () => listening.abort();
   }, []);
@@ -39,18 +41,19 @@ export function useScannerKeys(): void {
 
 function endScan(event: KeyboardEvent, code: string, textBefore: string): void {
   const target = targetOf(event);
-  if (areKeysHeldFor(target)) {
+  const shownBox = scanBox();
+  const opener = shownBox ? null : scanBoxOpener();
+  const hasBox = shownBox !== null || opener !== null;
+  // Something is being opened. Only a dialog that is there already can take the scan.
+  if (dropTypedAhead() && !(hasBox && openModal())) {
     sayUnused(code);
     return;
   }
-  const shownBox = scanBox();
   if (shownBox && target === shownBox) {
     // The scan may stand behind an earlier search.
     setText(shownBox, code);
     return;
   }
-  const opener = shownBox ? null : scanBoxOpener();
-  const hasBox = shownBox !== null || opener !== null;
   const isTyped = isField(target);
   if (!hasBox && isTyped && target.matches(USES_CODES)) return;
   event.stopPropagation();

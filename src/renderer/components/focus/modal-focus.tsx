@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { holdKeysOf } from "#ui/components/focus/held-keys.ts";
 import { steadyTop } from "#ui/components/focus/steady-top.ts";
 import { controlsIn } from "#ui/components/focus/tab-stops.ts";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 
 const MODAL = ":is([data-slot=dialog-content], [data-slot=alert-dialog-content], [data-slot=sheet-content])";
 
@@ -106,14 +106,11 @@ function useReturnedFocus(marker: RefObject<HTMLElement | null>, finalFocus: Fin
     const modal = marker.current?.parentElement;
     if (!modal) return undefined;
     return whileOpen(modal, () => {
-      // The modal gets the focus a frame after it opens.
-      const releaseKeys = holdKeysOf(opener);
-      return () => {
-        releaseKeys();
-        returnFocus(modal);
-      };
+      // Unless a field takes the focus itself, the modal gets it a frame later.
+      if (!modal.contains(document.activeElement)) void typeAhead(() => {});
+      return () => returnFocus(modal);
     });
-  }, [marker, opener]);
+  }, [marker]);
 }
 
 /** Calls `begin` whenever the modal opens, and what that returned as soon as it closes or is removed. */

@@ -5,7 +5,7 @@ import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
-import { areKeysHeldFor } from "#ui/components/focus/held-keys.ts";
+import { dropTypedAhead } from "#ui/components/focus/type-ahead.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { createCustomerProfile, updateCustomerProfile } from "#ui/db/customer-profiles/profiles.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
@@ -755,7 +755,7 @@ test("the reason why an order was refused is shown until the order changes", asy
   const notices = () => [...container.querySelectorAll("[role=status]")].map((one) => one.textContent).join();
   await vi.waitFor(() => expect(notices()).toContain(WORDS.orderDiscountTooBig));
   // What is scanned in the moment after F10 is not taken.
-  await vi.waitUntil(() => !areKeysHeldFor(document.activeElement ?? undefined));
+  await vi.waitUntil(() => !dropTypedAhead());
   scan(BARCODES.cap);
   await vi.waitFor(() => expect(container.textContent).not.toContain(WORDS.orderDiscountTooBig));
   press("F10");

@@ -49,9 +49,12 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
     });
   }
 
-  /** Never rejects: a failure becomes the screen's notice. */
-  async function write(failureLog: string, work: DraftWrite<unknown>): Promise<void> {
-    await attempt(work).catch((failure: unknown) => notices.reportFailedWrite(failure, failureLog));
+  /** Never rejects: a failure becomes the screen's notice, and the result `false`. */
+  async function write(failureLog: string, work: DraftWrite<unknown>): Promise<unknown> {
+    return attempt(work).catch((failure: unknown) => {
+      notices.reportFailedWrite(failure, failureLog);
+      return false;
+    });
   }
 
   const setHeader = (header: DraftHeader) =>

@@ -6,7 +6,7 @@ import { defaultGarmentEntries } from "#shared/business/pricing/default-entries.
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { withKeysHeld } from "#ui/components/focus/held-keys.ts";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import {
   addConfiguredGarment,
   addDraftGarment,
@@ -45,25 +45,31 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const { draft, chain } = order;
   const designWarnings = useDesignWarnings(draft, chain);
 
-  /** Ignores the second press of a double press, which would add another garment. */
-  async function addOnce(failureLog: string, add: () => Promise<void>) {
+  /**
+   * Ignores the second press of a double press, which would add another garment. `add` returns whether a field of the
+   * garment takes the focus.
+   */
+  async function addOnce(failureLog: string, add: () => Promise<boolean>) {
     if (isAdding.current) return;
     isAdding.current = true;
-    await withKeysHeld(() => writer.write(failureLog, add));
+    await typeAhead(() => writer.write(failureLog, add));
     isAdding.current = false;
   }
 
   const addGarment = () =>
     addOnce("a garment could not be added", async () => {
-      if (!chain) return;
+      if (!chain) return false;
       const lineId = await addDraftGarment(database, draft.id, "normal", defaultGarmentEntries(chain));
-      editor.show(lineId, firstFieldIdOf(chain));
+      const firstFieldId = firstFieldIdOf(chain);
+      editor.show(lineId, firstFieldId);
+      return firstFieldId !== undefined;
     });
 
   const duplicate = (lineId: string) =>
     addOnce("a garment could not be duplicated", async () => {
       const copyId = await duplicateGarment(database, draft.id, lineId);
       if (copyId) editor.show(copyId);
+      return false;
     });
 
   /** Appends copies of garments of earlier orders, at today's prices. */

@@ -6,7 +6,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { withKeysHeld } from "#ui/components/focus/held-keys.ts";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
 import { waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
@@ -61,12 +61,12 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   const hasLeft = useRef(false);
 
   /** Runs one action at a time. The draft is held meanwhile, and stays held if the action leaves the screen. */
-  async function exclusively(action: () => Promise<void>) {
-    if (isBusy.current) return;
+  async function exclusively<Result>(action: () => Promise<Result>): Promise<Result | undefined> {
+    if (isBusy.current) return undefined;
     isBusy.current = true;
     drafts.hold(true);
     try {
-      await action();
+      return await action();
     } finally {
       if (!hasLeft.current) {
         isBusy.current = false;
@@ -78,24 +78,26 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
 
   /** A second F10 must not start another check: an Enter in the dialog would be dropped while it runs. */
   function take() {
-    if (!isPaymentOpen) void withKeysHeld(() => exclusively(checkAndOpenPayment));
+    if (!isPaymentOpen) void typeAhead(() => exclusively(checkAndOpenPayment));
   }
 
-  async function checkAndOpenPayment() {
+  /** Returns whether the payment is open. */
+  async function checkAndOpenPayment(): Promise<boolean> {
     // The checks must see the scan or digit that came just before the key. If its write failed, the screen says so, and
     // the customer must not pay for an order without it.
     const failedBefore = writer.countFailedEdits();
     await waitForEarlierEdits(database, draft.id).catch(() => {});
-    if (writer.countFailedEdits() > failedBefore) return;
-    if (stopAtObstacle()) return;
+    if (writer.countFailedEdits() > failedBefore) return false;
+    if (stopAtObstacle()) return false;
     const check = await checkRun(database, draft.id);
     if (check.kind !== "ready") {
       await conclude(check);
-      return;
+      return false;
     }
     setError(undefined);
     notices.clear();
     flushSync(() => setPaymentOpen(true));
+    return true;
   }
 
   const confirmPayment = (tenders: readonly TenderRow[], change: Money | undefined) =>

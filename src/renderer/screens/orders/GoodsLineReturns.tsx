@@ -7,7 +7,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import { RETURN_REASONS } from "#shared/constants/stock.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { openScreen } from "#ui/components/focus/held-keys.ts";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
@@ -67,7 +67,7 @@ export function ReturnOrExchangeButton({ orderId }: { readonly orderId: string }
   const online = useIsOnline();
   const navigate = useNavigate();
   const noteId = useId();
-  const go = () => void openScreen(() => navigate(returnPathOf(orderId)));
+  const go = () => void typeAhead(() => navigate(returnPathOf(orderId)));
   // Bound offline too, or the shell's own F6 would leave the order for an empty returns screen.
   useShortcut("returns", online ? go : ignore);
   return (

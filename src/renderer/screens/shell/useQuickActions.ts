@@ -1,5 +1,5 @@
 import { useLocation, useNavigate } from "react-router";
-import { openScreen } from "#ui/components/focus/held-keys.ts";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { SEARCH_SHORTCUT } from "#ui/components/search-shortcut.tsx";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
@@ -30,7 +30,7 @@ export function useQuickActions(): QuickActionsModel {
 
   const isAt = ({ path }: AppRoute) => pathname === path;
   const navigatorTo = (route: AppRoute, state?: object) =>
-    isOpenTo(route, access) && !isAt(route) ? () => void openScreen(() => navigate(route.path, { state })) : undefined;
+    isOpenTo(route, access) && !isAt(route) ? () => void typeAhead(() => navigate(route.path, { state })) : undefined;
   const goToNewOrder = navigatorTo(ROUTES.newOrder);
   const goToParked = navigatorTo(ROUTES.newOrder, { parked: true });
   const goToShelves = navigatorTo(ROUTES.shelves);

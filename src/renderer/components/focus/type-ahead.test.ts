@@ -1,0 +1,64 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
+
+const control = (name: string) => document.querySelector(`[name=${name}]`) as HTMLInputElement;
+
+beforeEach(() => {
+  document.body.innerHTML = "<button name=opener></button><input name=field><button name=question></button>";
+  control("opener").focus();
+  // The test's document has no editing commands.
+  document.execCommand = (_command, _, text) => {
+    control("field").value += text;
+    return true;
+  };
+});
+
+let pressedAt = 0;
+
+/** Presses the keys at the pace of a quick hand, and returns those that reach the page. */
+function press(keys: string, pause = 100): string {
+  const reachesPage = (key: string) => {
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    Object.defineProperty(event, "timeStamp", { value: (pressedAt += pause) });
+    return document.activeElement?.dispatchEvent(event);
+  };
+  return keys.split(" ").filter(reachesPage).join(" ");
+}
+
+interface Opening {
+  readonly while: string;
+  readonly opens?: false;
+  /** Before the focus comes. */
+  readonly after: string;
+  readonly focused?: "question";
+  readonly text: string;
+  /** Whether the next key is still part of what is not meant for the control that has the focus. */
+  readonly isTypingOn?: true;
+}
+
+test.each<[string, Opening]>([
+  ["goes into the field that gets the focus", { while: "Enter 1 6 Backspace", after: "5 0", text: "150" }],
+  ["is dropped beside a question", { while: "1 5", after: "0", focused: "question", text: "" }],
+  ["is dropped as a whole at an obstacle", { while: "1 5", opens: false, after: "0", text: "", isTypingOn: true }],
+  ["ends where the hand goes on to the next field", { while: "1 2 Tab", after: "4", text: "12", isTypingOn: true }],
+])("what is typed while something is being opened %s", async (_, opening) => {
+  await typeAhead(async () => {
+    expect(press(opening.while)).toBe("");
+    return opening.opens;
+  });
+  expect(press(opening.after)).toBe("");
+  control(opening.focused ?? "field").focus();
+  await Promise.resolve();
+  expect(control("field").value).toBe(opening.text);
+  expect([press("7"), press("Enter", 1000)]).toEqual([opening.isTypingOn ? "" : "7", "Enter"]);
+});
+
+test("while an action does not end, keys are ignored for a few seconds only", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  void typeAhead(() => new Promise(() => {}));
+  expect(press("Enter")).toBe("");
+  vi.advanceTimersByTime(10_000);
+  expect(press("Enter")).toBe("Enter");
+});
