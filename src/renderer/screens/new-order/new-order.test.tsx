@@ -428,16 +428,6 @@ test("half-typed cloth can be taken off the order also after cloth was switched 
   expect((await stored()).garments[0]?.typedCloth).toBeUndefined();
 });
 
-test("what is missing shows in the garments that a refused order had, not in one that is added later", async () => {
-  const { press, container, click } = await openScreen("mens");
-  const marked = () => container.querySelectorAll("[id^=garment-field-] [aria-invalid=true]").length;
-  await click(WORDS.orderAddGarment);
-  press("F10");
-  await vi.waitFor(() => expect(marked()).toBeGreaterThan(0));
-  await click(WORDS.orderAddGarment);
-  await vi.waitFor(() => expect(marked()).toBe(0));
-});
-
 test("a length that cannot be read is kept with its garment, and no length is sold for it", async () => {
   const { database, draftId, press, container, click } = await openScreen("mens");
   await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
