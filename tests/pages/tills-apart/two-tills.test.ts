@@ -243,6 +243,19 @@ test.each<Omit<Story, "received">>([
   }
 });
 
+test("what one till cancelled alone gives up its share of the discount once, though two others cancelled the order", async () => {
+  const branch = openBranch(INTEGRATED, [500, 300, 200]);
+  const [front, middle, back] = [await branch.openTill("T1"), await branch.openTill("T2"), await branch.openTill("T3")];
+  await discount(front, 100);
+  await meet([front, middle, back]);
+  await cancel(front, "order");
+  await middle.handOver("c");
+  await cancel(middle, "a");
+  await cancel(back, "order");
+  await meet([front, middle, back]);
+  expect(await front.figures()).toMatchObject({ balanceDue: 180 });
+});
+
 test("an order that head office cancelled after a hand-over stays cancelled when the rest is given back", async () => {
   const { front, back, receipt } = await openTwoTills(PLAIN, 1000, [700, 300]);
   await front.handOver("a");

@@ -82,12 +82,13 @@ export function mergeConflictingDocuments(
 
 /**
  * What was cancelled together has the same instant, such as an order and its garments (see `reopenForHandOver`). A garment that
- * one till cancelled alone and another with its order was not, so what both sides cancelled gets an instant of its own: just
- * before the later one, and the same for all documents that both cancelled together.
+ * one till cancelled alone and another with its order was not, so what both sides cancelled gets an instant of its own: within
+ * the second before the later one, and the same only for documents that both cancelled together.
  */
 function mergedCancellation({ cancelledAt: mine }: Fields, { cancelledAt: theirs }: Fields): string | undefined {
   if (typeof mine !== "string" || typeof theirs !== "string" || mine === theirs) return undefined;
-  return new Date(Math.max(Date.parse(mine), Date.parse(theirs)) - 1).toISOString();
+  const [earlier = 0, later = 0] = [Date.parse(mine), Date.parse(theirs)].sort((a, b) => a - b);
+  return new Date(later - 1 - (earlier % 1000)).toISOString();
 }
 
 const fixedFields = (collection: CollectionName): readonly string[] => [
