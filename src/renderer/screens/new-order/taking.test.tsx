@@ -5,12 +5,13 @@ import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { money } from "#shared/utils/money.ts";
 import { pressKeys, typeInto, untilShown } from "#ui/components/testing.tsx";
 import { retireCustomer } from "#ui/db/customers/update-customer.ts";
+import { nowAsDateString } from "#ui/db/ids.ts";
 import { commitDraft } from "#ui/db/orders/commit-draft.ts";
 import { setDraftCloth } from "#ui/db/orders/draft-cloth.ts";
 import { addDraftGarment } from "#ui/db/orders/draft-garments.ts";
 import { readDraft, setDraftTrialDate, updateDraftHeader } from "#ui/db/orders/drafts.ts";
+import { noteRestore } from "#ui/db/replication/pull-state.ts";
 import { SHIRT } from "#ui/db/testing/counter.ts";
-import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { BRAND_ID, MARYAM } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -261,18 +262,18 @@ test("tenders typed for an order that exists already are not recorded, and its p
 });
 
 test.each([
-  ["before the branch's orders were pulled, a draft is taken under new ids: a restore may have brought it back", false],
-  ["once they were pulled, it keeps its ids", true],
-])("%s", async (_, isPulled) => {
-  const { database, context, click, take, confirm, orders, stored } = await openPayment();
-  if (isPulled) await finishFirstPull(database, context, ["orders"]);
+  ["a draft that came with a restore is taken under new ids", true],
+  ["any other draft keeps its ids", false],
+])("%s", async (_, isRestored) => {
+  const { database, click, take, confirm, orders, stored } = await openPayment();
+  if (isRestored) await noteRestore(database, nowAsDateString());
   const { orderId } = await stored();
   await click(WORDS.paymentCancel);
   await take();
   expect((await stored()).orderId).toBe(orderId);
   await confirm();
   await untilShown(WORDS.orderTakenBanner);
-  expect((await orders()).map(({ id }) => id === orderId)).toEqual([isPulled]);
+  expect((await orders()).map(({ id }) => id === orderId)).toEqual([!isRestored]);
 });
 
 test("an order that was taken is not called missing when the next one cannot be started at once", async () => {
