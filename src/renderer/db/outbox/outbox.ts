@@ -94,7 +94,7 @@ export const retryRefusedWrites = (store: DocumentStore): Promise<void> =>
     "writes that head office may accept by now are sent again",
   );
 
-/** Call it whenever head office has accepted more of this till's work. */
+/** Call it whenever head office may know of more earned pay, from this till or another. */
 export const retryUnearnedPayouts = (store: DocumentStore): Promise<void> =>
   makePending(store, isUnearnedPayout, "refused payouts are sent again");
 

@@ -298,7 +298,10 @@ export class ReplicationLifecycle {
       },
       received: (collection, documents) => {
         status.count({ received: status.latest.received + documents });
-        if (collection !== "customers" || documents === 0) return;
+        if (documents === 0) return;
+        // Another till has sent work, or has voided a payout of the same money.
+        if (pushedAfter(collection).length > 0) void retryUnearnedPayouts(store);
+        if (collection !== "customers") return;
         this.#pushForCustomers();
         void retryAfterCustomerChange(store);
       },

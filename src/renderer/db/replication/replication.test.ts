@@ -329,6 +329,25 @@ describe("a payout that head office checks against what was earned", () => {
     expect(pushedIds()).toEqual(["first", "payout", "second", "payout"]);
     expect(await rows()).toEqual([]);
   });
+
+  test("is sent again once another till has voided its payout of the same money", async () => {
+    push = refusing("INVARIANT_VIOLATED");
+    await pay("payout", 1);
+    await replicate(...PAY_COLLECTIONS);
+    push = () => ACCEPTED;
+    const theirs = {
+      id: "theirs",
+      ...ofZahra,
+      clientDesignerPaymentId: "theirs",
+      deviceCode: "T9",
+      cancelledAt: at(2),
+    };
+    const voided = onWire(documentFor("designer_payments", theirs));
+    emit({ collection: "designer_payments", documents: [voided], checkpoint: { updatedAt: "2", id: "x" } });
+    await rest();
+    expect(pushedIds()).toEqual(["payout", "payout"]);
+    expect(await rows()).toEqual([]);
+  });
 });
 
 describe("an order for a new customer whom another till has registered too", () => {
