@@ -26,7 +26,7 @@ export function LatePanel({ cart }: { readonly cart: Cart }) {
     fill(kind === "return" ? t.retPastWarnReturn : t.retPastWarnExchange, { d, w }),
   );
   return (
-    <Alert variant="warning" role="group">
+    <Alert variant="warning" role="group" data-missing>
       <TriangleAlert />
       <div className="grid gap-near">
         <div role="status" className="font-title">

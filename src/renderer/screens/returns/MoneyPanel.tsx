@@ -162,8 +162,14 @@ function Finish({ shop, cart }: PanelProps) {
         {shop.online ? action : t.retNeedsConnection}
         <Kbd>{SHORTCUTS.finish.label}</Kbd>
       </Button>
-      <p id={blockId} role="status" className="min-h-5 text-xs font-label text-warning">
-        {cart.blockText}
+      <p id={blockId} role="status" className="min-h-6 text-xs font-label text-warning">
+        {cart.isMissing ? (
+          <Button variant="link" size="xs" className="px-0 text-warning" onClick={cart.askConfirm}>
+            {cart.blockText}
+          </Button>
+        ) : (
+          cart.blockText
+        )}
       </p>
       <p className="text-2xs text-muted-foreground">{t.retKeys}</p>
     </footer>

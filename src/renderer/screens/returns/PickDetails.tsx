@@ -7,7 +7,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import type { CartLine, ReturnPick } from "#ui/screens/returns/cart.ts";
+import { type CartLine, needsNote, type ReturnPick } from "#ui/screens/returns/cart.ts";
 import { returnedValueOf } from "#ui/screens/returns/CartRow.tsx";
 import { DispositionChoice, ReasonChoice } from "#ui/screens/returns/choices.tsx";
 import { PriceDifference, WindowChip } from "#ui/screens/returns/pieces.tsx";
@@ -45,6 +45,7 @@ export function PickDetails({ cart, line, pick, onSwap }: PickDetailsProps) {
     <li
       ref={card}
       aria-label={pieceLabel(line)}
+      data-missing={!pick.reason || needsNote(pick) || undefined}
       className="grid gap-field rounded-card border border-primary bg-card px-group py-field"
     >
       <p className="wrap-anywhere font-title">

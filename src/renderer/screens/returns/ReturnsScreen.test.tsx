@@ -210,6 +210,8 @@ test("a return cannot be recorded without its note, or before this till and head
   await finishStopped(t.retNotCaughtUp);
   pulled("orders", "order_details", "payments");
   await finishStopped(t.retNeedReason);
+  await press(t.retNeedReason);
+  expect(document.activeElement?.textContent).toBe(t.retReasonTooSmall);
   await press(t.retReasonDamaged);
   await press(t.retReasonOther);
   typeInto(await box(t.retOtherNote), "  ");

@@ -83,6 +83,14 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const recording = useVisitRecording({ view, shop, visit, lines, onRecorded, tell: setToast });
   const { unanswered, unfinished } = recording;
 
+  /** Returns what the cashier still has to enter. */
+  function missingText(): string | undefined {
+    if (lines.some(({ reason }) => !reason)) return t.retNeedReason;
+    if (lines.some(needsNote)) return t.retNeedNote;
+    if (breaches.length > 0 && !override.reason.trim()) return t.retNeedOverride;
+    return breaches.length > 0 && !approverId ? t.retLateNeedsManager : undefined;
+  }
+
   /** Returns what blocks the visit, other than being offline. */
   function problemText(): string | undefined {
     if (refusals.anyRefused) return t.moneyRefusedBeforeSave;
@@ -90,10 +98,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     if (unfinished && unfinished !== unanswered) return t.retFinishFirst;
     if (!isCaughtUp) return t.retNotCaughtUp;
     if (isUnsent) return t.retSaleUnsent;
-    if (lines.some(({ reason }) => !reason)) return t.retNeedReason;
-    if (lines.some(needsNote)) return t.retNeedNote;
-    if (breaches.length > 0 && !override.reason.trim()) return t.retNeedOverride;
-    if (breaches.length > 0 && !approverId) return t.retLateNeedsManager;
+    if (missing) return missing;
     if (preview.problems.length > 0) return t.retProblemLine;
     if (exchanges.length < swaps.size) return t.retPickBlocked;
     // A discount can keep the total within the limit when a piece alone exceeds it.
@@ -102,8 +107,10 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     }
     return money.fits ? undefined : fill(t.retSplitBad, { amt: formatAmount(money.refund, currencyCode) });
   }
+  const missing = missingText();
   const problem = problemText();
   const canSettle = online && lines.length > 0 && isUnsent === false && !problem;
+  const isMissing = online && missing !== undefined && problem === missing;
 
   return {
     view,
@@ -123,6 +130,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     problem,
     blockText: online ? problem : t.retOfflineBanner,
     canSettle,
+    isMissing,
     confirmation: recording.confirmation,
     toast,
     setToast,
@@ -136,8 +144,10 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     /** An approval holds only for the reason that it was given for. */
     setLateReason: (reason: string) => setOverride({ reason }),
     approveLate: (approver: Approver, terms: LateTerms) => setOverride({ ...override, approval: { approver, terms } }),
+    /** Or leads to what is missing. */
     askConfirm: (): void => {
       if (canSettle) recording.ask();
+      else if (isMissing) goToMissing();
     },
     dismissConfirm(): void {
       if (recording.confirmation?.phase !== "ask") renewIds();
@@ -145,4 +155,10 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
       money.dropUnfitEdit();
     },
   };
+}
+
+/** It stands below all lines of the order, often out of sight. */
+function goToMissing(): void {
+  const place = document.querySelector("[data-missing]");
+  (place?.querySelector("input") ?? place?.querySelector("button"))?.focus();
 }
