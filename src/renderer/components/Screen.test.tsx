@@ -44,6 +44,30 @@ test("the second Enter of a double press, which closed a dialog, does not open i
   expect(press("Enter")).toBe(true);
 });
 
+test("a second Enter after a row has left its list does not press the button of the row that gets the focus", async () => {
+  const List = ({ garments }: { readonly garments: readonly string[] }) => (
+    <Screen>
+      <ul>
+        {garments.map((garment) => (
+          <li key={garment}>
+            <button type="button">Take off</button>
+          </li>
+        ))}
+      </ul>
+    </Screen>
+  );
+  const { container, rerender } = renderComponent(<List garments={["coat", "dress"]} />);
+  const enter = () =>
+    document.activeElement?.dispatchEvent(
+      new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true }),
+    );
+  container.querySelector("button")?.focus();
+  expect(enter()).toBe(true);
+  rerender(<List garments={["dress"]} />);
+  await vi.waitFor(() => expect(document.activeElement).toBe(container.querySelector("button")));
+  expect([enter(), enter()]).toEqual([false, true]);
+});
+
 test.each([
   ["before the dialog closes", true],
   ["afterwards", false],

@@ -1,10 +1,11 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ignoreStrayClicks } from "#ui/components/focus/stray-clicks.ts";
 
 const PRESS = ["mousedown", "click"];
 
+ignoreStrayClicks();
+
 test("the second click of a double click presses nothing that has taken the place of what got the first", () => {
-  ignoreStrayClicks();
   const presses: string[] = [];
   // As a dialog listens for a click on its backdrop.
   for (const type of PRESS)
@@ -30,4 +31,34 @@ test("the second click of a double click presses nothing that has taken the plac
   expect([click(next, 2), click(next, 3), click(next, 1)]).toEqual(["", "", "next,next"]);
   take.remove();
   next.remove();
+});
+
+test("a second press where a row has left its list does not press the next row's button", () => {
+  vi.useFakeTimers({ toFake: ["performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const pressed: string[] = [];
+  const addRow = (name: string, text: string) => {
+    const row = document.createElement("li");
+    const button = document.createElement("button");
+    button.textContent = text;
+    button.addEventListener("click", () => {
+      pressed.push(name);
+      row.remove();
+    });
+    row.append(button);
+    document.body.append(row);
+    return button;
+  };
+  const press = (button: HTMLElement, afterMs: number) => {
+    vi.advanceTimersByTime(afterMs);
+    for (const type of PRESS)
+      button.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 }));
+  };
+  const [first, second, other] = [addRow("1", "Take off"), addRow("2", "Take off"), addRow("3", "Hand over")];
+  press(first, 0);
+  press(second, 900);
+  expect(pressed).toEqual(["1"]);
+  press(second, 900);
+  press(other, 900);
+  expect(pressed).toEqual(["1", "2", "3"]);
 });

@@ -3,12 +3,22 @@ const CONTROLS = "a, button, label, summary, input, textarea, [role=option], [ro
 const controlOf = (target: unknown) => (target instanceof Element ? target.closest(CONTROLS) : null);
 
 /**
+ * When a row leaves its list, the same button of another row gets its place or the focus. Whoever presses "Take off" once
+ * more, not having seen that, would take off that garment too, and nobody would notice.
+ */
+export const isOtherRows = (found: Element | null, pressed: Element, msSince: number): boolean =>
+  !pressed.isConnected &&
+  pressed.closest("li, tr") !== null &&
+  pressed.textContent === found?.textContent &&
+  msSince < 1200;
+
+/**
  * The second click of a double click belongs to the control that got the first. Where that has gone or moved meanwhile, it
  * would press whatever stands there now: the next row's button, or one in the dialog that has just opened. While it still
  * stands there, the click was meant for its neighbour: two quick taps count as a double one up to 20 pixels apart.
  */
 export function ignoreStrayClicks(): void {
-  let last: { readonly control: Element; readonly x: number; readonly y: number } | undefined;
+  let last: { readonly control: Element; readonly x: number; readonly y: number; readonly at: number } | undefined;
   let isStray = false;
   function ignore(event: MouseEvent) {
     event.preventDefault();
@@ -17,19 +27,20 @@ export function ignoreStrayClicks(): void {
   }
   // The click is judged by its press, because a label's click is followed by one of its box.
   const onPress = (event: MouseEvent) => {
-    const { target, detail, clientX: x, clientY: y } = event;
+    const { target, detail, clientX: x, clientY: y, timeStamp: at } = event;
     const control = controlOf(target);
     isStray =
-      detail > 1 &&
       last !== undefined &&
+      (detail > 1 || (isOtherRows(control, last.control, at - last.at) && Math.hypot(x - last.x, y - last.y) < 20)) &&
       last.control !== control &&
       last.control !== controlOf(document.elementFromPoint(last.x, last.y));
     // A list opens as it is pressed.
     if (isStray) ignore(event);
-    else last = control ? { control, x, y } : undefined;
+    else last = control ? { control, x, y, at } : undefined;
   };
   const onClick = (event: MouseEvent) => {
-    if (isStray && event.detail > 1) ignore(event);
+    // One that a key causes has no press.
+    if (isStray && event.detail > 0) ignore(event);
   };
   document.addEventListener("mousedown", onPress, { capture: true });
   document.addEventListener("click", onClick, { capture: true });

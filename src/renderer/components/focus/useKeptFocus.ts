@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { isModalFading, openModal } from "#ui/components/focus/modal-focus.tsx";
+import { isOtherRows } from "#ui/components/focus/stray-clicks.ts";
 import { controlsIn } from "#ui/components/focus/tab-stops.ts";
 
 /**
@@ -63,6 +64,7 @@ function keepFocusIn(region: HTMLElement): () => void {
   // The second Enter of a double press must not press the button that has received the focus since, from a dialog that the
   // first one closed, or because a key arrives late on a busy machine. Neither must a held key.
   let enterBefore: EventTarget | null = null;
+  let enteredAt = 0;
   let focusedAt = 0;
   let movingKeyAt: number | undefined;
   const onFocusMoved = ({ timeStamp }: FocusEvent) => (focusedAt = movingKeyAt ?? timeStamp);
@@ -76,9 +78,14 @@ function keepFocusIn(region: HTMLElement): () => void {
     }
     const isButton = target instanceof Element && target.matches("a, button");
     const isSecond =
-      isButton && (timeStamp < focusedAt || (enterBefore !== null && region.contains(target) && isModalFading()));
+      isButton &&
+      (timeStamp < focusedAt ||
+        (enterBefore !== null && region.contains(target) && isModalFading()) ||
+        (enterBefore instanceof Element && isOtherRows(target, enterBefore, timeStamp - enteredAt)));
     if (key === "Enter" && (repeat ? target !== enterBefore : isSecond)) event.preventDefault();
-    if (!repeat) enterBefore = key === "Enter" ? target : null;
+    if (repeat) return;
+    enterBefore = key === "Enter" ? target : null;
+    enteredAt = timeStamp;
   };
   document.addEventListener("keydown", ignoreStrayEnter, { signal, capture: true });
 
