@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import type { SyncStatus } from "#bridge/sync.ts";
 import { withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { dataLoss } from "#ui/db/open/data-loss.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -14,27 +15,36 @@ const orders = (numbers: string) => fill(t.dataLossOrders, { numbers });
 const receipts = (numbers: string) => fill(t.dataLossReceipts, { numbers });
 const payouts = (numbers: string) => fill(t.dataLossPayouts, { numbers });
 
+type Held = Readonly<Record<"orders" | "payments" | "payouts", readonly number[]>>;
+
 /** Number 9 was issued after the loss. */
-test.each<readonly [string, Readonly<Record<"orders" | "payments" | "payouts", readonly number[]>>, readonly string[]]>(
+test.each<readonly [string, SyncStatus["state"], Held, readonly string[]]>([
   [
-    [
-      "the last order and the last payout",
-      { orders: [1, 3, 9], payments: [4, 5], payouts: [1] },
-      [t.dataLossMissing, orders("T1-0004"), payouts("T1-2")],
-    ],
-    [
-      "several",
-      { orders: [1, 9], payments: [4], payouts: [2] },
-      [t.dataLossMissing, orders("T1-0002 – T1-0004"), receipts("T1-0005")],
-    ],
-    ["nothing with a number", { orders: [4], payments: [5], payouts: [2] }, [t.dataLossNumbersHere]],
-    [
-      "everything until head office answers",
-      { orders: [9], payments: [], payouts: [] },
-      [fill(t.dataLossBody, { order: "T1-0004", receipt: "T1-0005" })],
-    ],
+    "the last order and the last payout",
+    "offline",
+    { orders: [1, 3, 9], payments: [4, 5], payouts: [1] },
+    [t.dataLossMissing, orders("T1-0004"), payouts("T1-2")],
   ],
-)("a till that lacks %s says so", async (_, held, said) => {
+  [
+    "several",
+    "offline",
+    { orders: [1, 9], payments: [4], payouts: [2] },
+    [t.dataLossMissing, orders("T1-0002 – T1-0004"), receipts("T1-0005")],
+  ],
+  ["nothing with a number", "offline", { orders: [4], payments: [5], payouts: [2] }, [t.dataLossNumbersHere]],
+  [
+    "everything until head office answers",
+    "offline",
+    { orders: [9], payments: [], payouts: [] },
+    [fill(t.dataLossBody, { order: "T1-0004", receipt: "T1-0005" })],
+  ],
+  [
+    "what head office is still sending",
+    "online",
+    { orders: [1], payments: [], payouts: [] },
+    [fill(t.dataLossBody, { order: "T1-0004", receipt: "T1-0005" })],
+  ],
+])("a till that lacks %s says so", async (_, state, held, said) => {
   const database = await openTillDatabase(new MemoryPort());
   const own = { brandId: "b", deviceCode: "T1" };
   for (const orderNumber of held.orders)
@@ -48,7 +58,10 @@ test.each<readonly [string, Readonly<Record<"orders" | "payments" | "payouts", r
     );
   dataLoss.set({ lastIssuedOrderNumber: 4, lastIssuedPaymentNumber: 5, lastIssuedDesignerPayoutNumber: 2 });
   const text = withoutDirectionMarks(said.join(" "));
-  const { container, remove } = renderScreen(<DataLossNotice />, { database });
+  const { container, remove } = renderScreen(<DataLossNotice />, {
+    database,
+    status: { connection: { state, since: "" } },
+  });
   await vi.waitFor(() => expect(container.querySelector("p")?.textContent).toBe(text));
   remove();
   await database.remove();

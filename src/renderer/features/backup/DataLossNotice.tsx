@@ -2,10 +2,12 @@ import TriangleAlert from "lucide-react/icons/triangle-alert";
 import { type ReactNode, useSyncExternalStore } from "react";
 import { formatOrderNumber, formatPayoutNumber, formatReceiptNumber } from "#shared/business/orders/order-number.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { useReplication } from "#ui/boot/replication.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { dataLoss, lastNumbersHeld$ } from "#ui/db/open/data-loss.ts";
 import { useStream } from "#ui/hooks/streams.ts";
+import { useIsCompared } from "#ui/hooks/useIsCompared.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -41,14 +43,16 @@ export function LastNumbers() {
   const { brandId, deviceCode } = useBoot().terminal;
   const issued = useDataLoss();
   const held = useStream(lastNumbersHeld$, brandId && issued && { ...issued, brandId, deviceCode });
+  const isCompared = useIsCompared();
+  const isArriving = useReplication().connection.state === "online" && !isCompared;
   if (!issued || !held) return null;
   const orderText = (orderNumber: number) => formatOrderNumber({ deviceCode, orderNumber });
   const receiptText = (paymentNumber: number) => formatReceiptNumber({ deviceCode, paymentNumber });
   const payoutText = (payoutNumber: number) => formatPayoutNumber({ deviceCode, payoutNumber });
   const { lastIssuedOrderNumber: order = 0, lastIssuedPaymentNumber: receipt = 0 } = issued;
 
-  // Before anything has come back from head office, nobody knows where the missing ones begin.
-  if (held.order === 0 && held.receipt === 0) {
+  // Until all that head office has is here, nobody knows where the missing ones begin.
+  if (isArriving || (held.order === 0 && held.receipt === 0)) {
     const last = (number: number, text: (number: number) => string) => <Numbers>{number ? text(number) : "—"}</Numbers>;
     return <p>{fillNodes(t.dataLossBody, { order: last(order, orderText), receipt: last(receipt, receiptText) })}</p>;
   }
