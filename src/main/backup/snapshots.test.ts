@@ -136,6 +136,22 @@ test("a snapshot is sound once a page has opened the same data, at whichever sta
   expect(await kept()).toEqual(["app_version_changed: day 02"]);
 });
 
+test("a power cut at any step of the day's first start leaves the day its snapshot", async () => {
+  const { start, store, userData } = createTerminal();
+  await start("01T09:00");
+  store("day 02");
+  for (let steps = 1, isFinished = false; !isFinished; steps++) {
+    const copy = createTerminal();
+    cpSync(userData, copy.at(), { recursive: true });
+    power.steps = steps;
+    const starting = copy.start("02T09:00", "1.0.0", Infinity, []).then(() => true);
+    isFinished = await Promise.race([starting, untilOut()]);
+    power.steps = Infinity;
+    await copy.start("02T09:05");
+    expect(await copy.kept()).toEqual(["first_launch_today: day 02"]);
+  }
+});
+
 test("a replaced database is kept until its unsent work is back or somebody deletes it", async () => {
   const { start, stored, kept, list, invoke, id } = await terminalWithSnapshot();
   const unsent = async () => (await list()).filter(({ holdsUnsentWork }) => holdsUnsentWork).map((one) => one.id);

@@ -77,8 +77,9 @@ export function createSnapshots(options: SnapshotOptions) {
       await pruneSnapshots(1);
     }
     if (lastBootAppVersion === appVersion && lastSnapshotDate === today) return;
-    // Until a page has opened the data, nothing changes in it.
-    if (lastBootAppVersion !== null && config.unopenedSnapshot === null) {
+    // Until a page has opened the data, nothing changes in it. A copy that was cut off is gone again.
+    const isCopied = (await snapshotNames()).some((name) => name === config.unopenedSnapshot);
+    if (lastBootAppVersion !== null && !isCopied) {
       await takeSnapshot(lastBootAppVersion === appVersion ? "first_launch_today" : "app_version_changed");
     }
     await settings.updateBackupConfig({ lastBootAppVersion: appVersion, lastSnapshotDate: today });
