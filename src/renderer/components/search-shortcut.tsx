@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from "react";
-import { openModal } from "#ui/components/focus/modal-focus.tsx";
+import { openModal } from "#ui/components/focus/open-modal.ts";
 import { Kbd } from "#ui/components/Kbd.tsx";
 
 /** `code` is the physical key, so that the shortcut works with a Persian layout too. */

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import { openModal } from "#ui/components/focus/modal-focus.tsx";
+import { openModal } from "#ui/components/focus/open-modal.ts";
 import { CTRL_SHORTCUTS, type CtrlShortcutId, type ShortcutId, SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 
 /**

@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { toast } from "sonner";
 import { createScanReader } from "#shared/business/orders/scan-reader.ts";
 import { MINUTE_MS } from "#shared/constants/durations.ts";
-import { openModal } from "#ui/components/focus/modal-focus.tsx";
+import { openModal } from "#ui/components/focus/open-modal.ts";
 import { dropTypedAhead } from "#ui/components/focus/type-ahead.ts";
 import { typesText } from "#ui/components/scans.ts";
 import { sayUnused, useUnusedScans } from "#ui/shortcuts/unused-scans.ts";

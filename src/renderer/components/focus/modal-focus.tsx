@@ -1,16 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { openModal } from "#ui/components/focus/open-modal.ts";
 import { steadyTop } from "#ui/components/focus/steady-top.ts";
 import { controlsIn } from "#ui/components/focus/tab-stops.ts";
 import { typeAhead } from "#ui/components/focus/type-ahead.ts";
-
-const MODAL = ":is([data-slot=dialog-content], [data-slot=alert-dialog-content], [data-slot=sheet-content])";
-
-/** Returns the topmost open dialog or sheet, if any. Nothing beneath it may handle keys. */
-export const openModal = (): HTMLElement | undefined =>
-  [...document.querySelectorAll<HTMLElement>(`${MODAL}[data-open]`)].at(-1);
-
-/** Whether a dialog or sheet has just closed, and is fading out. */
-export const isModalFading = (): boolean => document.querySelector(`${MODAL}[data-closed]`) !== null;
 
 /** For a focus that comes a moment after the key: a dialog that was opened meanwhile must not lose it to the page beneath. */
 export function focusUnlessCovered(control: HTMLElement | null, options?: FocusOptions): void {

@@ -14,6 +14,13 @@ beforeEach(() => {
   };
 });
 
+function openDialog(): HTMLElement {
+  const dialog = document.createElement("div");
+  dialog.dataset["slot"] = "dialog-content";
+  dialog.dataset["open"] = "";
+  return dialog;
+}
+
 let pressedAt = 0;
 
 /** Presses the keys at the pace of a quick hand, and returns those that reach the page. */
@@ -45,7 +52,7 @@ test.each<[string, Opening]>([
 ])("what is typed while something is being opened %s", async (_, opening) => {
   await typeAhead(async () => {
     expect(press(opening.while)).toBe("");
-    return opening.opens;
+    if (opening.opens !== false) document.body.append(openDialog());
   });
   expect(press(opening.after)).toBe("");
   control(opening.focused ?? "field").focus();
@@ -54,11 +61,12 @@ test.each<[string, Opening]>([
   expect([press("7"), press("Enter", 1000)]).toEqual([opening.isTypingOn ? "" : "7", "Enter"]);
 });
 
-test("while an action does not end, keys are ignored for a few seconds only", () => {
+test("while an action does not end, keys are ignored for a few seconds only, and no number is cut in two", () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   void typeAhead(() => new Promise(() => {}));
-  expect(press("Enter")).toBe("");
+  expect(press("Enter 1 5")).toBe("");
   vi.advanceTimersByTime(10_000);
-  expect(press("Enter")).toBe("Enter");
+  expect(press("0")).toBe("");
+  expect(press("Enter", 1000)).toBe("Enter");
 });

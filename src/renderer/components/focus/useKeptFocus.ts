@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { isModalFading, openModal } from "#ui/components/focus/modal-focus.tsx";
+import { isModalFading, openModal } from "#ui/components/focus/open-modal.ts";
 import { isOtherRows } from "#ui/components/focus/stray-clicks.ts";
 import { controlsIn } from "#ui/components/focus/tab-stops.ts";
 

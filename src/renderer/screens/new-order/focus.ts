@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from "react";
-import { openModal } from "#ui/components/focus/modal-focus.tsx";
+import { openModal } from "#ui/components/focus/open-modal.ts";
 import { RESTORE_CUSTOMER_ID } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { goodsLineAnchorId } from "#ui/features/goods/line-texts.tsx";

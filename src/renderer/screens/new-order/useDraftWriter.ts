@@ -49,12 +49,9 @@ export function useDraftWriter(stored: OrderDraft, brand: Brand, zone: TradingZo
     });
   }
 
-  /** Never rejects: a failure becomes the screen's notice, and the result `false`. */
-  async function write(failureLog: string, work: DraftWrite<unknown>): Promise<unknown> {
-    return attempt(work).catch((failure: unknown) => {
-      notices.reportFailedWrite(failure, failureLog);
-      return false;
-    });
+  /** Never rejects: a failure becomes the screen's notice. */
+  async function write<Result>(failureLog: string, work: DraftWrite<Result>): Promise<Result | void> {
+    return attempt(work).catch((failure: unknown) => notices.reportFailedWrite(failure, failureLog));
   }
 
   const setHeader = (header: DraftHeader) =>

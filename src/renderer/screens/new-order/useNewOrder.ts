@@ -49,7 +49,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
    * Ignores the second press of a double press, which would add another garment. `add` returns whether a field of the
    * garment takes the focus.
    */
-  async function addOnce(failureLog: string, add: () => Promise<boolean>) {
+  async function addOnce(failureLog: string, add: () => Promise<boolean | void>) {
     if (isAdding.current) return;
     isAdding.current = true;
     await typeAhead(() => writer.write(failureLog, add));
@@ -69,7 +69,6 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     addOnce("a garment could not be duplicated", async () => {
       const copyId = await duplicateGarment(database, draft.id, lineId);
       if (copyId) editor.show(copyId);
-      return false;
     });
 
   /** Appends copies of garments of earlier orders, at today's prices. */

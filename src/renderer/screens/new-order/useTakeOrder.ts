@@ -61,12 +61,12 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
   const hasLeft = useRef(false);
 
   /** Runs one action at a time. The draft is held meanwhile, and stays held if the action leaves the screen. */
-  async function exclusively<Result>(action: () => Promise<Result>): Promise<Result | undefined> {
-    if (isBusy.current) return undefined;
+  async function exclusively(action: () => Promise<void>) {
+    if (isBusy.current) return;
     isBusy.current = true;
     drafts.hold(true);
     try {
-      return await action();
+      await action();
     } finally {
       if (!hasLeft.current) {
         isBusy.current = false;
@@ -81,23 +81,21 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
     if (!isPaymentOpen) void typeAhead(() => exclusively(checkAndOpenPayment));
   }
 
-  /** Returns whether the payment is open. */
-  async function checkAndOpenPayment(): Promise<boolean> {
+  async function checkAndOpenPayment() {
     // The checks must see the scan or digit that came just before the key. If its write failed, the screen says so, and
     // the customer must not pay for an order without it.
     const failedBefore = writer.countFailedEdits();
     await waitForEarlierEdits(database, draft.id).catch(() => {});
-    if (writer.countFailedEdits() > failedBefore) return false;
-    if (stopAtObstacle()) return false;
+    if (writer.countFailedEdits() > failedBefore) return;
+    if (stopAtObstacle()) return;
     const check = await checkRun(database, draft.id);
     if (check.kind !== "ready") {
       await conclude(check);
-      return false;
+      return;
     }
     setError(undefined);
     notices.clear();
     flushSync(() => setPaymentOpen(true));
-    return true;
   }
 
   const confirmPayment = (tenders: readonly TenderRow[], change: Money | undefined) =>
