@@ -55,11 +55,16 @@ test(
     // The toast is in the language of the person who took over.
     await page.locator("[data-sonner-toast]", { hasText: fill(t.switchDone, { name: manager.name }) }).waitFor();
     await banner.waitFor();
+    // On a new order nothing moves because a banner comes or goes.
+    await cashier.press("F1");
+    const search = page.getByLabel(t.orderCustomerSearch);
+    await search.waitFor();
+    const place = await search.boundingBox();
 
     office.setFaults([{ kind: "gone" }]);
     await bell.press("Enter");
     await panel.getByText(t.tlAlOffline, { exact: true }).waitFor();
-    expect(await banner.count()).toBe(0);
+    expect([await banner.count(), await search.boundingBox()]).toEqual([0, place]);
     office.setFaults([]);
     await row.waitFor({ timeout: 60_000 });
 

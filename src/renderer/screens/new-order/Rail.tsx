@@ -37,7 +37,7 @@ export function Rail({ model }: RailProps) {
   const { showParked } = model.editor;
   const isEmpty = draft.garments.length === 0 && !showParked && !model.taking.takenOrder;
   return (
-    <div data-order-rail className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
+    <div data-order-rail="new" className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
       <div
         className={cn(
           "grid min-h-28 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",

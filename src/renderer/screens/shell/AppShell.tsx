@@ -47,13 +47,15 @@ export function AppShell() {
       >
         <PrintRequestConsumer />
         <ShellNav />
-        <SidebarInset>
+        <SidebarInset className="relative">
           <ShellHeader />
-          <DataLossBanner />
-          <FbrBanner />
-          <LeftoverBanner />
-          <UnfinishedReturnBanner />
-          <AlertBanner />
+          <div data-slot="shell-notices" className="shrink-0">
+            <DataLossBanner />
+            <FbrBanner />
+            <LeftoverBanner />
+            <UnfinishedReturnBanner />
+            <AlertBanner />
+          </div>
           <ScreenRegion key={pathname} />
         </SidebarInset>
       </SidebarProvider>
