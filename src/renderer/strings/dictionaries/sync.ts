@@ -10,7 +10,8 @@ const en = {
   syncPendingWrites: "waiting to be sent",
   syncNotComparedShort: "Not fully synced yet",
   syncRefusedWrites: "refused",
-  syncRefusedWritesHint: "Head office did not accept these writes. The sync screen names each one.",
+  syncRefusedWritesHint:
+    "Head office did not accept these, or two tills changed the same thing. The sync screen names each one.",
   syncTurnedAway:
     "Head office does not accept the connection at the moment. This till keeps trying; whatever you do here is saved and sent later. Cause:",
   syncDeviceRevoked: "This till was revoked. Pair it again from the dashboard.",
@@ -130,7 +131,8 @@ const fa: Translated<typeof en> = {
   syncPendingWrites: "در انتظار ارسال",
   syncNotComparedShort: "همگام‌سازی هنوز کامل نیست",
   syncRefusedWrites: "ردشده",
-  syncRefusedWritesHint: "مرکز این نوشته‌ها را نپذیرفت. صفحهٔ همگام‌سازی هر کدام را نام می‌برد.",
+  syncRefusedWritesHint:
+    "دفتر مرکزی این‌ها را نپذیرفت، یا دو صندوق یک چیز را تغییر داده‌اند. صفحهٔ همگام‌سازی هر کدام را نام می‌برد.",
   syncTurnedAway:
     "دفتر مرکزی در حال حاضر اتصال را نمی‌پذیرد. این صندوق همچنان تلاش می‌کند؛ هر کاری اینجا انجام دهید ذخیره می‌شود و بعداً فرستاده می‌شود. علت:",
   syncDeviceRevoked: "این دستگاه لغو شده است. آن را دوباره از پنل مدیریت جفت کنید.",
@@ -247,7 +249,8 @@ const ur: Translated<typeof en> = {
   syncPendingWrites: "بھیجے جانے کے منتظر",
   syncNotComparedShort: "ہم آہنگی ابھی مکمل نہیں",
   syncRefusedWrites: "مسترد",
-  syncRefusedWritesHint: "ہیڈ آفس نے یہ اندراج قبول نہیں کیے۔ ہم آہنگی کی اسکرین ہر ایک کا نام بتاتی ہے۔",
+  syncRefusedWritesHint:
+    "ہیڈ آفس نے یہ قبول نہیں کیے، یا دو ٹرمینلز نے ایک ہی چیز بدلی۔ ہم آہنگی کی اسکرین ہر ایک کا نام بتاتی ہے۔",
   syncTurnedAway:
     "ہیڈ آفس فی الحال کنکشن قبول نہیں کر رہا۔ یہ ٹرمینل کوشش جاری رکھتا ہے؛ آپ یہاں جو کریں گے محفوظ ہو گا اور بعد میں بھیجا جائے گا۔ وجہ:",
   syncDeviceRevoked: "یہ ٹرمینل منسوخ کر دیا گیا ہے۔ اسے ڈیش بورڈ سے دوبارہ پیئر کریں۔",
