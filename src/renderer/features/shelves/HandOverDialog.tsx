@@ -70,6 +70,8 @@ function HandOver(props: HandOverDialogProps) {
           ) : (
             <Button
               variant={mayCollect ? "secondary" : "default"}
+              // As wide with each of its texts: it would come to stand where Cancel was.
+              className="min-w-56"
               disabled={!model.canHandOver}
               onClick={() => model.handOver()}
             >
