@@ -1,5 +1,6 @@
 import type { Locator } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import { changed } from "#dev/head-office/devices.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Cashier } from "./cashier.ts";
 import { startTill } from "./running-till.ts";
@@ -19,11 +20,14 @@ async function placeOf(control: Locator, across = 0.5) {
 test("what is pressed next is still where it was: pieces, the keys for a length, and goods that come back", async () => {
   const till = await startTill({ country: "US" });
   onTestFinished(() => till.stop());
+  // The sample shop may have too little of anything at any hour.
+  const { archive } = till.office;
+  archive.commit(archive.all("products").map((one) => ["products", changed(one, { sellWhenOutOfStock: true })]));
   const cashier = await Cashier.pairAndSignIn(till);
   const { page, t, dialog } = cashier;
   const goods = page.getByRole("region", { name: t.goodsModeGoods });
   const titleOf = (isWanted: (unit: string, choices: number) => boolean) =>
-    till.office.archive.all("products").find(({ unit, options }) => isWanted(unit, options.length))?.title ?? "";
+    archive.all("products").find(({ unit, options }) => isWanted(unit, options.length))?.title ?? "";
   const submit = dialog.locator("[type=submit]");
   await cashier.openNewOrder();
   await cashier.chooseLine("retail");
@@ -36,8 +40,8 @@ test("what is pressed next is still where it was: pieces, the keys for a length,
   await submit.click();
   await dialog.waitFor({ state: "detached" });
 
-  const cloth = till.office.archive.all("product_variants").find(({ productId }) => {
-    return till.office.archive.get("products", productId)?.unit === "m";
+  const cloth = archive.all("product_variants").find(({ productId }) => {
+    return archive.get("products", productId)?.unit === "m";
   });
   await cashier.scan(cloth?.barcodes[0]?.value ?? "");
   const key = (name: string) => dialog.getByRole("button", { name, exact: true });
