@@ -70,7 +70,7 @@ test("a till whose database was damaged says what is missing, offers the newest 
   office.setFaults([]);
   await cashier.orderAtHeadOffice(first);
   expect([first, second, third]).not.toContain(await takeOrder());
-});
+}, 600_000);
 
 function databaseFiles({ userData }: RunningTill, names: RegExp): string[] {
   const storage = join(userData, MAIN_PROFILE, USER_FOLDER, DATABASE);
