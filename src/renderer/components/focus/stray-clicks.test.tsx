@@ -61,4 +61,11 @@ test("a second press where a row has left its list does not press the next row's
   press(second, 900);
   press(other, 900);
   expect(pressed).toEqual(["1", "2", "3"]);
+
+  const [shelved, next] = [addRow("4", "Shelve"), addRow("5", "Shelve")];
+  press(shelved, 900);
+  // The answer to the dialog that it opened.
+  document.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+  press(next, 900);
+  expect(pressed.slice(3)).toEqual(["4", "5"]);
 });

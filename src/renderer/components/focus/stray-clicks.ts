@@ -42,6 +42,8 @@ export function ignoreStrayClicks(): void {
     // One that a key causes has no press.
     if (isStray && event.detail > 0) ignore(event);
   };
+  // Whoever has answered a dialog with a key since then means the next row.
+  document.addEventListener("keydown", () => (last = undefined), { capture: true });
   document.addEventListener("mousedown", onPress, { capture: true });
   document.addEventListener("click", onClick, { capture: true });
 }
