@@ -109,6 +109,8 @@ test("the notice of a missing answer moves nothing as it goes, so a double click
   const notice = page.getByRole("status").filter({ hasText: t.orderBlockedAnnounce });
   await notice.waitFor();
   await cashier.waitForFocus(page.getByRole("radio"));
+  const red = page.locator("[id^=garment-field-] [data-invalid=true]");
+  expect(await red.count()).toBeGreaterThan(0);
   const missing = page.locator("label:has(:focus)");
   const wanted = await missing.innerText();
   const { x = 0, y = 0 } = (await missing.boundingBox()) ?? {};
@@ -128,6 +130,11 @@ test("the notice of a missing answer moves nothing as it goes, so a double click
   await page.mouse.click(before.x + before.width / 2, before.y + height / 2);
   await option.locator("[aria-checked=true]").waitFor();
   expect(await place()).toEqual(before);
+
+  // A garment that is added later was not refused.
+  await cashier.addGarment();
+  await page.getByRole("heading", { name: `${t.orderGarment} 2` }).waitFor();
+  expect(await red.count()).toBe(0);
 });
 
 test("in a small window a garment's price stands free of the note that something is to be put right", async () => {

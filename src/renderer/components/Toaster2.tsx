@@ -80,7 +80,7 @@ const STYLE = {
 } as CSSProperties;
 
 const CLASSES = {
-  toast: "flex-wrap! items-start! gap-2.5! ps-3.5! pe-9! py-field! text-sm! shadow-float!",
+  toast: "untouched flex-wrap! items-start! gap-2.5! ps-3.5! pe-9! py-field! text-sm! shadow-float!",
   icon: "m-0! mt-0.5!",
   // A button that does not fit beside the text stands under it.
   content: "min-w-36! flex-1",

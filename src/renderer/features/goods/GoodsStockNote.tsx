@@ -51,7 +51,7 @@ export function GoodsStockInline({ orderId }: { readonly orderId: string }) {
     [t.goodsStockLineNone, inState("none")],
   ] as const;
   return (
-    <span data-slot="goods-stock" className="block mt-1.5 border-t pt-1.5 text-xs">
+    <span data-slot="goods-stock" className="w-full border-t pt-1.5 text-xs">
       <strong className="font-title">{t.goodsStockTitle}</strong>
       {moved.map(
         ([text, lines]) =>

@@ -163,19 +163,20 @@ function GarmentCard(props: GarmentListProps & ListedGarment) {
           )}
           {cloth?.discount && <span className="col-span-2">{cloth.discount}</span>}
           {warning && <span className="col-span-2 text-warning">{warning}</span>}
-          {blocking > 0 && (
-            <Badge variant="destructive" className="col-span-2">
-              <CircleAlert />
-              <Latin>{blocking}</Latin> {t.orderIssuesToFix}
-            </Badge>
-          )}
-          <span className="flex items-center gap-near">
+          {/* The note stands beside the price where there is room, so that the card stays as high once all is put right. */}
+          <span className="col-span-2 flex flex-wrap items-center justify-end gap-x-near">
             {isLocked && t.orderGarmentLocked}
+            {blocking > 0 && (
+              <Badge variant="destructive">
+                <CircleAlert />
+                <Latin>{blocking}</Latin> {t.orderIssuesToFix}
+              </Badge>
+            )}
             <span className="flex-1" />
             <PiecePrice unitAmount={result.unitAmount} quantity={quantity} />
-          </span>
-          <span className={cn("text-right text-sm", !isLocked && "text-foreground")}>
-            <MoneyText money={lineTotal} />
+            <span className={cn("text-sm", !isLocked && "text-foreground")}>
+              <MoneyText money={lineTotal} />
+            </span>
           </span>
         </span>
       </button>

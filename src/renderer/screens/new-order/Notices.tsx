@@ -153,6 +153,8 @@ function TakenBanner({
             </ButtonLink>
           )}
           {order.draft.businessLine === "retail" && <PrintTagsLink />}
+          {/* It comes a moment later, so it stands where it moves no button. */}
+          <GoodsStockInline orderId={taken.orderId} />
         </>
       }
     >
@@ -161,7 +163,6 @@ function TakenBanner({
         {formatOrderNumber(taken)}
       </Latin>{" "}
       {!taken.printed && !taken.already && t.orderNotPrinted}
-      <GoodsStockInline orderId={taken.orderId} />
     </Notice>
   );
 }
@@ -213,7 +214,7 @@ export const Notice = ({ id, tone, actions, children }: NoticeProps) => (
   <Alert id={id} variant={tone} role="presentation" className="py-1.5">
     {tone === "success" ? <CircleCheck /> : <TriangleAlert />}
     <div className="flex flex-wrap items-center gap-near">
-      <p className="min-w-60 flex-1">{children}</p>
+      <p className="grow basis-60">{children}</p>
       {actions}
     </div>
   </Alert>

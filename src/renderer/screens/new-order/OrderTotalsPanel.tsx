@@ -155,7 +155,7 @@ function BusinessLineField({ model: { brand, order, editor, writer, saving } }: 
           if (order.customer && chosen && chosen !== "retail") focusAddGarment();
         }}
       />
-      <p className="col-start-2 text-2xs">{t.orderBusinessLineLocked}</p>
+      <p className={cn("col-start-2 text-2xs", !isLocked && "invisible")}>{t.orderBusinessLineLocked}</p>
     </div>
   );
 }
