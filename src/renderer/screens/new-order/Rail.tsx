@@ -29,22 +29,18 @@ interface RailProps {
 /**
  * The summary and the lines scroll, each in its own area; the total and the last step stay in sight. The lines stand
  * between the two, so that a line or a row of the total that is added moves nothing else. In a low window the areas keep a
- * usable height, and scroll together. Without lines the summary needs that room, and the form of a new customer nearly all.
+ * usable height, and scroll together, and the form of a new customer gets nearly all of it.
  */
 export function Rail({ model }: RailProps) {
   const { draft } = model.order;
   const { showParked } = model.editor;
-  const isEmpty = draft.garments.length === 0 && !showParked && !model.taking.takenOrder;
   return (
     <div data-order-rail="new" className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
       <div
         className={cn(
           "grid min-h-28 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",
           "[&:has(form,[data-slot=alert])_[data-slot=empty]]:hidden",
-          "has-[form]:grid-rows-[minmax(6.5rem,auto)_minmax(3rem,1fr)]",
-          isEmpty
-            ? "grid-rows-[minmax(6.5rem,auto)_minmax(min-content,1fr)]"
-            : "grid-rows-[minmax(6.5rem,auto)_minmax(9rem,1fr)]",
+          "grid-rows-[minmax(6.5rem,auto)_minmax(9rem,1fr)] has-[form]:grid-rows-[minmax(6.5rem,auto)_minmax(3rem,1fr)]",
         )}
       >
         <OrderSummary model={model} />
