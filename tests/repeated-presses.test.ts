@@ -30,6 +30,18 @@ test("what is pressed next is still where it was: pieces, the keys for a length,
     archive.all("products").find(({ unit, options }) => isWanted(unit, options.length))?.title ?? "";
   const submit = dialog.locator("[type=submit]");
   await cashier.openNewOrder();
+
+  await cashier.chooseLine("alterations");
+  await cashier.addGarment();
+  await cashier.button(t.orderDuplicateGarment).click();
+  const copy = page.getByRole("heading", { name: `${t.orderGarment} 2` });
+  await copy.waitFor();
+  const pressBin = await placeOf(cashier.button(t.orderRemoveGarment));
+  await pressBin(2);
+  await copy.waitFor({ state: "detached" });
+  expect(await cashier.button(t.orderRemoveGarment).count()).toBe(1);
+  await cashier.button(t.orderRemoveGarment).click();
+
   await cashier.chooseLine("retail");
   await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
 

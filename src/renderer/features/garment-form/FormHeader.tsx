@@ -66,7 +66,7 @@ export function FormHeader({ rows, ...form }: GarmentFormProps & { readonly rows
             disabled={disabled}
           />
         )}
-        <div className="ms-auto flex @max-xl:order-1">
+        <div data-row-actions className="ms-auto flex @max-xl:order-1">
           {rowButtons}
           {onRemove && (
             <IconAction
