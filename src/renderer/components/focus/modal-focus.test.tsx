@@ -76,7 +76,7 @@ test("a dialog that closes gives the focus back to what opened it, or else to th
   rerender(null);
 });
 
-test("a key that comes before an opening dialog has the focus does not press the button that opened it", () => {
+test("a key that comes before an opening dialog has the focus does not press the button that opened it", async () => {
   const Page = ({ isOpen }: { readonly isOpen: boolean }) => (
     <>
       <button type="button">Add</button>
@@ -95,6 +95,7 @@ test("a key that comes before an opening dialog has the focus does not press the
   expect(isPressed()).toBe(true);
   rerender(<Page isOpen />);
   expect(isPressed()).toBe(false);
+  await vi.waitFor(() => expect(document.activeElement).not.toBe(button));
   rerender(null);
 });
 
