@@ -5,6 +5,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { Alert, AlertDescription, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { branchZone$, type ClockBoard, clockBoard$ } from "#ui/db/attendance/board.ts";
 import type { Branch } from "#ui/db/branch-reads.ts";
 import { newClientId } from "#ui/db/ids.ts";
@@ -69,13 +70,16 @@ function Reminder({ branch, userId, board }: ReminderProps) {
   const { isBusy, clockIn } = useClockIn(branch);
 
   const row = board.rows.find(({ user }) => user.id === userId);
-  if (!row || row.state.clockedIn || putOffOn === board.today) return null;
+  const isDue = row !== undefined && !row.state.clockedIn && putOffOn !== board.today;
+  // An answered reminder leaves its room until the screen is left, or the next press would meet another tile.
+  const [keepsRoom] = useState(isDue);
+  if (!isDue && !keepsRoom) return null;
   const putOff = () => {
     writeNotNow(branch.brandId, userId, board.today);
     setPutOffOn(board.today);
   };
   return (
-    <Alert role="status" className="flex flex-wrap items-center gap-field [&>svg]:mt-0">
+    <Alert role="status" className={cn("flex flex-wrap items-center gap-field [&>svg]:mt-0", !isDue && "invisible")}>
       <Clock />
       <div className="min-w-0 flex-1">
         <AlertTitle>{t.clockNudgeTitle}</AlertTitle>

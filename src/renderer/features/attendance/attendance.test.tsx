@@ -4,7 +4,7 @@ import { contextOf, openClock, personWith } from "#ui/db/attendance/testing.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { ClockNudge } from "#ui/features/attendance/ClockNudge.tsx";
 import { useLeaveForm } from "#ui/features/attendance/useLeaveForm.ts";
-import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
+import { PERSON, renderScreen } from "#ui/screens/testing.tsx";
 
 test("Not now hides the reminder from that person, until the branch's next day", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
@@ -13,13 +13,15 @@ test("Not now hides the reminder from that person, until the branch's next day",
   await addPeople(PERSON, colleague);
   const { container, change, remove } = renderScreen(<ClockNudge>Tiles</ClockNudge>, { database });
   onTestFinished(remove);
-  const isShown = () => container.textContent.includes(WORDS.clockNudgeTitle);
+  const isShown = () => container.querySelector("[role=status]:not(.invisible)") !== null;
 
   // What stands under the reminder never appears before it.
   await vi.waitUntil(() => container.textContent.includes("Tiles"));
   expect(isShown()).toBe(true);
   act(() => container.querySelector("button")?.click());
   expect(isShown()).toBe(false);
+  // It leaves its room, so that the tiles keep still under the hand.
+  expect(container.querySelector("[role=status]")).not.toBeNull();
   change({ session: { user: colleague } });
   await vi.waitUntil(isShown);
   change({ session: { user: PERSON } });
