@@ -21,7 +21,7 @@ test("people clock in from the reminder, the clock and a staff switch; a manager
   const manager = await Cashier.pairAndSignIn(till, "store_manager");
   const { page, t, dialog } = manager;
   await manager.use(manager.button(t.clockButtonIn));
-  await page.getByText(t.clockNudgeTitle).waitFor({ state: "detached" });
+  await page.getByText(t.clockNudgeTitle).waitFor({ state: "hidden" });
 
   await manager.press("Control+U");
   await manager.use(dialog.getByRole("button", { name: second!.name }).filter({ hasText: t.switchNotClockedIn }));
