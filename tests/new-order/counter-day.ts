@@ -122,11 +122,7 @@ async function sellWithoutNetwork({ till, cashier, t, archive, brand, booked }: 
   ]);
 }
 
-/** Within the screen: an alert above it may come at any time. */
-const SCAN_BOX_TOP = `(() => {
-  const topOf = (selector) => document.querySelector(selector).getBoundingClientRect().top;
-  return topOf("#goods-scan-box") - topOf("[data-slot=screen]");
-})()`;
+const SCAN_BOX_TOP = `document.querySelector("#goods-scan-box").getBoundingClientRect().top`;
 
 async function expectTotalInSight(cashier: Cashier) {
   for (const mustShow of [cashier.page.locator("[data-slot=payable]"), cashier.button(cashier.t.orderTake)]) {

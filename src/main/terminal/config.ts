@@ -52,7 +52,7 @@ export const terminalConfigSchema = z.object({
   snapshotRestoredAt: nonEmptyText.optional(),
   /** The last numbers issued before the database was lost. Set until a manager has dealt with the loss. */
   dataLoss: lastNumbers.optional(),
-  /** The last order, payment or payout that the database has stored. Absent after a loss or a restore. */
+  /** The last order, payment or payout that the database has stored. Absent after a loss, and after a restore over sound data. */
   lastWrite: notedWriteSchema.optional(),
   // These are measured again regularly, so an invalid value is dropped rather than falling back to an older record.
   diskEncryption: z.enum(["on", "off", "unknown"]).optional().catch(undefined),

@@ -1,7 +1,7 @@
 import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { newId } from "#ui/db/ids.ts";
 import { DATABASE_NAME } from "#ui/db/open/startup-failure.ts";
-import { type OnNew, openStorage } from "#ui/db/open/upgrade.ts";
+import { type OnFound, openStorage } from "#ui/db/open/upgrade.ts";
 import { OUTBOX_HOOK } from "#ui/db/outbox/outbox-hook.ts";
 import { Collection } from "#ui/db/store/collection.ts";
 import { DocumentStore } from "#ui/db/store/document-store.ts";
@@ -28,10 +28,10 @@ interface DatabaseInfo {
 export async function openTillDatabase(
   port: StoragePort,
   model: Model = TILL_MODEL,
-  onNew?: OnNew,
+  onFound?: OnFound,
 ): Promise<TillDatabase> {
   try {
-    await openStorage(port, model, onNew);
+    await openStorage(port, model, onFound);
   } catch (error) {
     port.close();
     throw error;

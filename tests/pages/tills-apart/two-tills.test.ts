@@ -239,7 +239,10 @@ test.each<Omit<Story, "received">>([
     await back.goOnline();
     await play(front, back, receipt);
     await meet(isFrontFirst ? [front, back] : [back, front]);
-    expect(await back.figures()).toMatchObject({ balanceDue: 350, declared: expect.any(Number) });
+    expect((await back.figures()).balanceDue).toBe(350);
+    await back.pay(350);
+    await meet([front, back]);
+    expect(await back.figures()).toEqual({ moneyReceived: 450, balanceDue: 0, declared: 450 });
   }
 });
 

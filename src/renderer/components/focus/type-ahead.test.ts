@@ -61,6 +61,17 @@ test.each<[string, Opening]>([
   expect([press("7"), press("Enter", 1000)]).toEqual([opening.isTypingOn ? "" : "7", "Enter"]);
 });
 
+test("a second press of the button, which does nothing, loses nothing that is typed", async () => {
+  await typeAhead(async () => {
+    expect(press("1 5")).toBe("");
+    await typeAhead(() => {});
+    document.body.append(openDialog());
+  });
+  control("field").focus();
+  await Promise.resolve();
+  expect(control("field").value).toBe("15");
+});
+
 test("while an action does not end, keys are ignored for a few seconds only, and no number is cut in two", () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -97,7 +97,7 @@ function startWait() {
     } finally {
       running--;
       if (isOpening) pass();
-      else void drop();
+      else if (running === 0) void drop();
     }
   }
 

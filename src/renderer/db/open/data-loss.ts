@@ -11,13 +11,14 @@ import type { TillDatabase } from "#ui/db/till-database.ts";
 /** Set while work that never reached head office may be missing, because the database was damaged. */
 export const dataLoss = watchedValue<DataLoss | null>(null);
 
-async function noteDatabase(found: DatabaseState): Promise<void> {
+/**
+ * Tells the host what was found. Call it before a database is created: after a crash in between, the next start would find
+ * that one and miss nothing.
+ */
+export async function noteDatabase(found: DatabaseState): Promise<void> {
   const answer = await tryInvoke("backup:note-database", { found });
   if (answer.ok) dataLoss.set(answer.value);
 }
-
-/** Call it before a database is created: after a crash in between, the next start would find that one and miss nothing. */
-export const noteNewDatabase = (): Promise<void> => noteDatabase("new");
 
 /**
  * Finds out whether the database has lost its latest writes, and tells the host of each order, payment and payout from now on. Numbers

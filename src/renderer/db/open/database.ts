@@ -1,6 +1,6 @@
 import { log } from "#bridge/page/client.ts";
 import { toAppError } from "#shared/errors.ts";
-import { noteNewDatabase } from "#ui/db/open/data-loss.ts";
+import { noteDatabase } from "#ui/db/open/data-loss.ts";
 import { liveStorage } from "#ui/db/open/live-storage.ts";
 import { watchUpgrades } from "#ui/db/open/upgrade-progress.ts";
 import { watchedCollections } from "#ui/db/outbox/outbox-hook.ts";
@@ -30,7 +30,7 @@ export function initDatabase(): Promise<TillDatabase> {
 }
 
 export async function openDatabase(): Promise<TillDatabase> {
-  const database = await watchUpgrades(openTillDatabase(await liveStorage(), TILL_MODEL, noteNewDatabase));
+  const database = await watchUpgrades(openTillDatabase(await liveStorage(), TILL_MODEL, noteDatabase));
   try {
     log.info("sync", "outbox attached", { collections: watchedCollections().length });
     await settleSagas(database);

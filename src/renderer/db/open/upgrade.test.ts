@@ -154,13 +154,18 @@ test.each([
   vi.useRealTimers();
 });
 
-test("an upgrade that fails leaves everything as it was", async () => {
+test("an upgrade that fails leaves everything as it was, and has said before that the data opened", async () => {
   const before = await reopen(buildOf(0));
   await before.customers.restore([customer("1", "a")]);
   const failing = buildOf(1, () => {
     throw new Error("A mistake in a step.");
   });
-  await expect(reopen(failing)).rejects.toThrow("A mistake in a step.");
+  before.close();
+  const onFound = vi.fn<() => Promise<void>>();
+  await expect(openTillDatabase(new IndexedDbPort("upgrade"), failing, onFound)).rejects.toThrow(
+    "A mistake in a step.",
+  );
+  expect(onFound.mock.calls).toEqual([["whole"]]);
   expect(await (await reopen(buildOf(0))).customers.get("1")).toMatchObject({ notes: "a" });
 });
 

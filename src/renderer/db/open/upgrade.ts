@@ -28,21 +28,23 @@ interface SetAside {
   readonly wasSent?: boolean;
 }
 
-/** Called before a database is created. */
-export type OnNew = () => Promise<void>;
+/** Called before a database is created or upgraded. */
+export type OnFound = (found: "new" | "whole") => Promise<void>;
 
 /** Opens the stored database and upgrades it to this build's schemas, in one transaction. */
-export async function openStorage(port: StoragePort, model: Model, onNew?: OnNew): Promise<void> {
+export async function openStorage(port: StoragePort, model: Model, onFound?: OnFound): Promise<void> {
   await port.open();
   const present = new Set(port.tables);
   const isNew = !present.has(SCHEMAS_TABLE);
-  if (isNew) await onNew?.();
+  if (isNew) await onFound?.("new");
   const stored = isNew ? [] : (await port.run("readonly", [SCHEMAS_TABLE], () => readRecords(SCHEMAS_TABLE))).value;
   const upgrades = upgradesFrom(stored, model);
   const tables = tablesOf(model);
   if (upgrades.length === 0 && tables.every(({ name }) => present.has(name))) return;
 
   await requireRoom(port, upgrades);
+  // An upgrade that is cut off can damage the data. The copy from before it counts as sound by then.
+  if (!isNew) await onFound?.("whole");
   for (const { collection, from, buildsIndexes: isIndexing } of upgrades) {
     if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0, isIndexing });
   }

@@ -281,6 +281,7 @@ function SoldRow({ name, variant, choice }: Pick<SoldCellProps, "name" | "varian
   const isSelected = id === choice.selectedId;
   // An emptied box counts as 0, but stays for the new number.
   const [isCounting, setCounting] = useState(false);
+  const isHidden = count === 0 && !isCounting;
   function setCount(quantity: number) {
     choice.stage(id, () => quantity);
     if (quantity === 0 && !(document.activeElement instanceof HTMLInputElement)) focusCell(id);
@@ -323,11 +324,13 @@ function SoldRow({ name, variant, choice }: Pick<SoldCellProps, "name" | "varian
       {unit === "pcs" && (
         <div
           // Its room is kept, or the next press on the row would meet the stepper.
-          className={cn(count === 0 && !isCounting && "invisible")}
+          className={cn(isHidden && "invisible")}
           onFocus={() => setCounting(true)}
           onBlur={(event) => setCounting(event.currentTarget.contains(event.relatedTarget))}
         >
           <NumberStepper
+            // A text that is no number would go on stopping the dialog out of sight.
+            key={String(isHidden)}
             label={fill(t.goodsQtyOf, { name })}
             value={count}
             min={0}

@@ -94,7 +94,7 @@ test("in a list, a count can be emptied and typed again", async () => {
 
   typeInto(box, "");
   act(() => row.focus());
-  expect(box.closest(".invisible")).not.toBeNull();
+  expect(document.querySelector("li .invisible input")).not.toBeNull();
 });
 
 test("what was counted of a variant that is no longer on sale is not added", async () => {

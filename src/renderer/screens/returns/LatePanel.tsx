@@ -26,7 +26,7 @@ export function LatePanel({ cart }: { readonly cart: Cart }) {
     fill(kind === "return" ? t.retPastWarnReturn : t.retPastWarnExchange, { d, w }),
   );
   return (
-    <Alert variant="warning" role="group" data-missing>
+    <Alert variant="warning" role="group" data-missing={!cart.lateReason.trim() || undefined}>
       <TriangleAlert />
       <div className="grid gap-near">
         <div role="status" className="font-title">
@@ -63,7 +63,7 @@ function LateApproval({ cart }: { readonly cart: Cart }) {
   }
   if (lateApprover) return <Badge variant="success">{fill(t.retLateApprovedBy, lateApprover)}</Badge>;
   return (
-    <div className="flex items-center gap-field">
+    <div data-missing className="flex items-center gap-field">
       <Button
         variant="outline"
         size="sm"

@@ -96,8 +96,10 @@ async function waitingForCustomer(
   if (code !== "REFERENCE_INACTIVE") return undefined;
   const customer = await database.customers.get(customerId);
   const isArchived = customer && !isLiveRecord("customers", customer);
-  if (!isArchived) return { advice: undefined };
-  return { advice: "syncRestoreCustomerAdvice", customer, mustStay: !cancelledAt } as const;
+  // Its row is also what sends it again.
+  const mustStay = !cancelledAt;
+  if (!isArchived) return { advice: undefined, mustStay };
+  return { advice: "syncRestoreCustomerAdvice", customer, mustStay } as const;
 }
 
 /** Only for what head office lacks. Recording a refused change again would make a second order beside the first. */

@@ -243,6 +243,8 @@ test("only what head office lacks is to be recorded again", async () => {
   await database.orders.insert(documentFor("orders", { id: "o" }));
   await database.orders.insert(documentFor("orders", { id: "changed" }));
   await database.orders.insert(documentFor("orders", { id: "held back", customerId: "sara" }));
+  await database.orders.insert(documentFor("orders", { id: "sent soon", customerId: "ali" }));
+  await database.customers.insert(documentFor("customers", { id: "ali", deletedAt: "" }));
   await database.customers.insert(documentFor("customers", { id: "sara", deletedAt: "2026-01-01T00:00:00.000Z" }));
   await database.order_details.insert(documentFor("order_details", { id: "g", ...garment, detailNumber: 1 }));
   await database.order_details.insert(
@@ -261,6 +263,7 @@ test("only what head office lacks is to be recorded again", async () => {
     ["orders", "o", "VALIDATION_FAILED", {}, "syncRecordAgainAdvice"],
     ["orders", "changed", "IMMUTABLE_FIELD", { base }, undefined],
     ["orders", "held back", "REFERENCE_INACTIVE", {}, "syncRestoreCustomerAdvice"],
+    ["orders", "sent soon", "REFERENCE_INACTIVE", {}, undefined],
     ["designer_assignments", "same artisan", "DUPLICATE", { withdrawnFrom: "g" }, undefined],
     ["designer_assignments", "another artisan", "DUPLICATE", { withdrawnFrom: "h" }, "syncWorkGivenTwiceAdvice"],
     ["day_closings", "second", "DUPLICATE", {}, undefined],
@@ -277,8 +280,9 @@ test("only what head office lacks is to be recorded again", async () => {
   expect(rows.map(({ id, documentId }) => [documentId, labels[id]?.kind, labels[id]?.advice])).toEqual(
     cases.map(([, id, , , advice]) => [id, expect.any(String), advice]),
   );
-  // The order would never be sent once its customer is restored.
-  expect(rows.filter(({ id }) => labels[id]?.mustStay)).toMatchObject([{ documentId: "held back" }]);
+  // Without their rows, they would never be sent once their customers are restored.
+  const staying = rows.filter(({ id }) => labels[id]?.mustStay).map(({ documentId }) => documentId);
+  expect(staying).toEqual(["held back", "sent soon"]);
 });
 
 test("a refused receipt shows the advice to void it first, until it is voided", async () => {

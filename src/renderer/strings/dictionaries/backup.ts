@@ -108,7 +108,8 @@ const en = {
   dataLossTitle: "This till’s data was damaged",
   dataLossBody:
     "Work that had not reached head office may be missing. Last order number: {order}. Last receipt number: {receipt}.",
-  dataLossMissing: "Look for the papers with these numbers, and enter again what the till lacks.",
+  dataLossMissing:
+    "Look for the papers with these numbers. Once the till has synced with head office, enter again what it still lacks.",
   dataLossOrders: "Orders: {numbers}.",
   dataLossReceipts: "Receipts: {numbers}.",
   dataLossPayouts: "Payouts: {numbers}.",
@@ -244,7 +245,8 @@ const fa: Translated<typeof en> = {
   dataLossTitle: "داده‌های این صندوق آسیب دیده است",
   dataLossBody:
     "شاید کارهایی که به دفتر مرکزی نرسیده بودند از دست رفته باشند. آخرین شمارهٔ سفارش: {order}. آخرین شمارهٔ رسید: {receipt}.",
-  dataLossMissing: "برگه‌های این شماره‌ها را پیدا کنید و آنچه را در صندوق نیست دوباره ثبت کنید.",
+  dataLossMissing:
+    "برگه‌های این شماره‌ها را پیدا کنید. پس از همگام‌سازی با دفتر مرکزی، آنچه را هنوز در صندوق نیست دوباره ثبت کنید.",
   dataLossOrders: "سفارش‌ها: {numbers}.",
   dataLossReceipts: "رسیدها: {numbers}.",
   dataLossPayouts: "پرداخت به کارکنان: {numbers}.",
@@ -379,7 +381,8 @@ const ur: Translated<typeof en> = {
   dataLossTitle: "اس ٹرمینل کا ڈیٹا خراب ہو گیا ہے",
   dataLossBody:
     "جو کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ اب موجود نہ ہو۔ آخری آرڈر نمبر: {order}۔ آخری رسید نمبر: {receipt}۔",
-  dataLossMissing: "ان نمبروں کے کاغذات تلاش کریں، اور جو ٹرمینل میں نہیں اسے دوبارہ درج کریں۔",
+  dataLossMissing:
+    "ان نمبروں کے کاغذات تلاش کریں۔ ہیڈ آفس سے ہم آہنگی کے بعد جو پھر بھی ٹرمینل میں نہ ہو اسے دوبارہ درج کریں۔",
   dataLossOrders: "آرڈر: {numbers}۔",
   dataLossReceipts: "رسیدیں: {numbers}۔",
   dataLossPayouts: "عملے کو ادائیگیاں: {numbers}۔",
