@@ -211,7 +211,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", () => {
 
       await routeTo("product_tag", "Unplugged");
       await page.getByRole("button", { name: /^چاپ .?2.? برچسب/ }).click();
-      await page.getByRole("alert").filter({ hasText: "برای این برگه چاپگری نیست" }).waitFor();
+      await page.locator("[data-sonner-toast]", { hasText: "برای این برگه چاپگری نیست" }).waitFor();
       expect(await page.getByText("به چاپگر فرستاده شد").count()).toBe(0);
       await screenshot("tags-failed");
       expect(till.pageErrors).toEqual([]);

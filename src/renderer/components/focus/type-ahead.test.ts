@@ -48,6 +48,7 @@ test.each<[string, Opening]>([
   ["goes into the field that gets the focus", { while: "Enter 1 6 Backspace", after: "5 0", text: "150" }],
   ["is dropped beside a question", { while: "1 5", after: "0", focused: "question", text: "" }],
   ["is dropped as a whole at an obstacle", { while: "1 5", opens: false, after: "0", text: "", isTypingOn: true }],
+  ["begins after an obstacle that a double press has met", { while: "F10", opens: false, after: "", text: "" }],
   ["ends where the hand goes on to the next field", { while: "1 2 Tab", after: "4", text: "12", isTypingOn: true }],
 ])("what is typed while something is being opened %s", async (_, opening) => {
   await typeAhead(async () => {
@@ -77,7 +78,7 @@ test("while an action does not end, keys are ignored for a few seconds only, and
   onTestFinished(() => void vi.useRealTimers());
   void typeAhead(() => new Promise(() => {}));
   expect(press("Enter 1 5")).toBe("");
-  vi.advanceTimersByTime(10_000);
+  vi.advanceTimersByTime(4000);
   expect(press("0")).toBe("");
   expect(press("Enter", 1000)).toBe("Enter");
 });
