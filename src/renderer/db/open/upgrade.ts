@@ -42,9 +42,11 @@ export async function openStorage(port: StoragePort, model: Model, onFound?: OnF
   const tables = tablesOf(model);
   if (upgrades.length === 0 && tables.every(({ name }) => present.has(name))) return;
 
-  await requireRoom(port, upgrades);
-  // An upgrade that is cut off can damage the data. The copy from before it counts as sound by then.
-  if (!isNew) await onFound?.("whole");
+  if (!isNew) {
+    await requireRoom(port, upgrades);
+    // An upgrade that is cut off can damage the data. The copy from before it counts as sound by then.
+    await onFound?.("whole");
+  }
   for (const { collection, from, buildsIndexes: isIndexing } of upgrades) {
     if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0, isIndexing });
   }
@@ -63,7 +65,6 @@ export async function openStorage(port: StoragePort, model: Model, onFound?: OnF
 /** An upgrade that runs out of room can damage the database, so it does not begin. */
 async function requireRoom(port: StoragePort, upgrades: readonly CollectionUpgrade[]): Promise<void> {
   const rewritten = upgrades.filter(({ from, rewrites }) => from !== undefined && rewrites);
-  if (rewritten.length === 0) return;
   const count = async (tables: readonly string[]) => {
     const { value } = await port.run("readonly", tables, function* () {
       let total = 0;
@@ -72,7 +73,10 @@ async function requireRoom(port: StoragePort, upgrades: readonly CollectionUpgra
     });
     return value;
   };
-  const share = (await count(rewritten.map(({ collection }) => collection))) / Math.max(1, await count(port.tables));
+  // Also finds data that can no longer be read, before the copy of it counts as sound.
+  const total = await count(port.tables);
+  if (rewritten.length === 0) return;
+  const share = (await count(rewritten.map(({ collection }) => collection))) / Math.max(1, total);
   const missing = await tryInvoke("app:missing-for-upgrade", { share });
   if (!missing.ok || missing.value === 0) return;
   throw appError("STORAGE_UNAVAILABLE", "ENOSPC: the disk has no room to upgrade the database.", {
