@@ -21,8 +21,8 @@ export async function noteDatabase(found: DatabaseState): Promise<void> {
 }
 
 /**
- * Finds out whether the database has lost its latest writes, and tells the host of each order, payment and payout from now on. Numbers
- * would not tell: a till that is killed, or a refused return, leaves some unused.
+ * Finds out whether the database has lost its latest writes, and tells the host of each order, payment and payout from now
+ * on. Numbers would not tell: a till that is killed, or a refused return, leaves some unused.
  */
 export async function noteOpenDatabase(
   database: TillDatabase,

@@ -31,6 +31,12 @@ test.each<readonly [string, SyncStatus["state"], Held, readonly string[]]>([
     { orders: [1, 9], payments: [4], payouts: [2] },
     [t.dataLossMissing, orders("T1-0002 – T1-0004"), receipts("T1-0005")],
   ],
+  [
+    "all but a payout",
+    "offline",
+    { orders: [], payments: [], payouts: [1] },
+    [t.dataLossMissing, orders("T1-0001 – T1-0004"), receipts("T1-0001 – T1-0005"), payouts("T1-2")],
+  ],
   ["nothing with a number", "offline", { orders: [4], payments: [5], payouts: [2] }, [t.dataLossNumbersHere]],
   [
     "everything until head office answers",

@@ -52,7 +52,7 @@ export function LastNumbers() {
   const { lastIssuedOrderNumber: order = 0, lastIssuedPaymentNumber: receipt = 0 } = issued;
 
   // Until all that head office has is here, nobody knows where the missing ones begin.
-  if (isArriving || (held.order === 0 && held.receipt === 0)) {
+  if (isArriving || Object.values(held).every((number) => number === 0)) {
     const last = (number: number, text: (number: number) => string) => <Numbers>{number ? text(number) : "—"}</Numbers>;
     return <p>{fillNodes(t.dataLossBody, { order: last(order, orderText), receipt: last(receipt, receiptText) })}</p>;
   }
