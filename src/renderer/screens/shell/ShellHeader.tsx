@@ -6,6 +6,7 @@ import { Separator } from "#ui/components/Separator.tsx";
 import { SidebarTrigger } from "#ui/components/Sidebar.tsx";
 import { useSidebar } from "#ui/components/SidebarFrame.tsx";
 import { AlertBell } from "#ui/features/alerts/AlertBell.tsx";
+import { PrintFailedIndicator } from "#ui/features/printing/PrintFailedIndicator.tsx";
 import { PrintingHaltedIndicator } from "#ui/features/printing/PrintingHaltedIndicator.tsx";
 import { UpdateIndicator } from "#ui/features/updates/UpdateIndicator.tsx";
 import { activeNavItem, useNavItems } from "#ui/routes/navigation.ts";
@@ -25,6 +26,8 @@ export function ShellHeader() {
       <SidebarTrigger aria-label={state === "collapsed" ? t.navExpand : t.navCollapse} />
       <Separator orientation="vertical" className="my-group" />
       <p className="min-w-0 flex-1 truncate text-muted-foreground">{active ? t[active.label] : t.appName}</p>
+      {/* It comes by itself, so it stands where only the title makes room for it. */}
+      <PrintFailedIndicator />
       {!appInfo.isPackaged && (
         <Badge variant="warning" aria-label={t.devBuildBadgeLabel}>
           <Latin>{t.devBuildBadge}</Latin>

@@ -3,6 +3,7 @@ import { dictionary } from "#ui/strings/dictionary.ts";
 export const printing = dictionary({
   en: {
     printFailed: "The paper was not printed.",
+    printFailedPill: "Not printed",
     printNoPrinter: "There is no printer for this paper. Choose one in the settings.",
     printNoResponse: "The printer did not respond.",
     printTicketsOld: "New work ticket needed after a change:",
@@ -26,6 +27,7 @@ export const printing = dictionary({
   },
   fa: {
     printFailed: "برگه چاپ نشد.",
+    printFailedPill: "چاپ نشد",
     printNoPrinter: "برای این برگه چاپگری نیست. در تنظیمات یکی انتخاب کنید.",
     printNoResponse: "چاپگر پاسخ نداد.",
     printTicketsOld: "پس از تغییر، برگهٔ کارِ تازه لازم است:",
@@ -49,6 +51,7 @@ export const printing = dictionary({
   },
   ur: {
     printFailed: "پرچی نہیں چھپی۔",
+    printFailedPill: "پرچی نہیں چھپی",
     printNoPrinter: "اس پرچی کے لیے کوئی پرنٹر نہیں۔ ترتیبات میں ایک منتخب کریں۔",
     printNoResponse: "پرنٹر نے جواب نہیں دیا۔",
     printTicketsOld: "تبدیلی کے بعد کام کی نئی پرچی درکار ہے:",
