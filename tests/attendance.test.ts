@@ -61,7 +61,7 @@ test("people clock in from the reminder, the clock and a staff switch; a manager
   await manager.use(page.getByRole("button", { name: t.orderToday, exact: true }));
   await manager.use(manager.button(t.clockOutAll));
   await manager.use(page.getByRole("alertdialog").getByRole("button", { name: t.clockOutAll }));
-  await page.getByText(t.clockStillInHint).waitFor({ state: "detached" });
+  await page.getByRole("heading", { name: t.clockStillIn }).getByText("(0)").waitFor();
 
   await manager.use(page.getByRole("link", { name: t.navPayouts }).first());
   await manager.use(manager.button(fill(t.leaveMarkName, { name: second!.name })));

@@ -25,7 +25,14 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   const { page, t, dialog } = manager;
   const day = page.locator("[data-slot=day]");
   await manager.use(page.getByRole("link", { name: t.navDayClosing }).first());
-  await manager.use(page.locator("#missed-days-body").getByRole("button").last());
+  const missed = page.locator("#missed-days-body").getByRole("button");
+  const warning = page.getByText(t.dayClosingEveningOpen.replace("{day}", "").trim());
+  await warning.waitFor();
+  const place = await missed.last().boundingBox();
+  await manager.use(missed.first());
+  await warning.waitFor({ state: "detached" });
+  await expect.poll(() => missed.last().boundingBox()).toEqual(place);
+  await manager.use(missed.last());
   // Cash in: 200.00 + 575.25. Cash out: 25.00 on a ticket and 3.00 without.
   await day.getByText("747.25").waitFor();
   expect(await day.innerText()).toContain("U-0001");

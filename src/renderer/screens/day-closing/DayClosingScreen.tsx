@@ -121,9 +121,10 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
               />
             )}
           </div>
-          <StillClockedIn context={context} today={today} businessDate={businessDate} />
           {model.missed && <MissedDaysSection days={model.missed} brand={brand} onOpenDay={openFromList} />}
           <Below isWaiting={!model.missed && booksArrived !== false}>
+            {/* For another day it names other people, so the missed days stand above it. */}
+            <StillClockedIn context={context} today={today} businessDate={businessDate} />
             <ClosingHistory scope={scope} brand={brand} onOpenDay={openFromList} />
           </Below>
           <p className="text-xs text-muted-foreground">{t.dayClosingBranchOnly}</p>

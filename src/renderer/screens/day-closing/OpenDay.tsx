@@ -64,11 +64,6 @@ export function OpenDay(props: OpenDayProps) {
 
   return (
     <>
-      {openEvening && (
-        <Warning>
-          <p>{fillNodes(t.dayClosingEveningOpen, { day: <Latin>{dayText(openEvening, brand)}</Latin> })}</p>
-        </Warning>
-      )}
       {wasRefused && <Warning>{t.dayClosingWasRefused}</Warning>}
       {!booksArrived && <Warning>{needsUpdate ? t.dayClosingNeedsUpdate : t.dayClosingStillArriving}</Warning>}
       {booksArrived && !isOnline && hasOtherTill && <Warning>{t.dayClosingOffline}</Warning>}
@@ -84,12 +79,20 @@ export function OpenDay(props: OpenDayProps) {
           <CashBackCard refunds={unlinkedRefunds} figures={figures} currencyCode={currencyCode} />
         )}
       </div>
-      {can("day_closing.file") && (
-        <Button size="lg" className="self-end" disabled={!booksArrived} onClick={props.onOpenDialog}>
-          <CalendarCheck />
-          {t.dayClosingFile}
-        </Button>
-      )}
+      {/* The warning goes when its day is chosen below. Beside the button it takes no room that would go with it. */}
+      <div className="flex items-center justify-end gap-field">
+        {openEvening && (
+          <Warning>
+            <p>{fillNodes(t.dayClosingEveningOpen, { day: <Latin>{dayText(openEvening, brand)}</Latin> })}</p>
+          </Warning>
+        )}
+        {can("day_closing.file") && (
+          <Button size="lg" disabled={!booksArrived} onClick={props.onOpenDialog}>
+            <CalendarCheck />
+            {t.dayClosingFile}
+          </Button>
+        )}
+      </div>
       {isFiling && (
         <FileDialog
           scope={scope}

@@ -32,10 +32,10 @@ test("clocking everybody out goes on past a person who fails, and names them", a
       { type: "success", title: fill(WORDS.clockOutAllDone, { count: 2, time: "01:10" }) },
     ]),
   );
-  await vi.waitFor(() => expect(names()).toEqual([]));
+  await vi.waitFor(() => expect(names()).toEqual(["Ali", "Cyrus"]));
 });
 
-test("whoever is clocked out keeps the row, so the next press there clocks nobody else out", async () => {
+test("whoever is clocked out keeps the row, also the last one, so the next press there meets nothing else", async () => {
   standInForHost({});
   const { database, addPeople, punch } = await openClock("2026-03-11 18:00");
   await addPeople({ id: "Ali" }, { id: "Bita" });
@@ -47,9 +47,14 @@ test("whoever is clocked out keeps the row, so the next press there clocks nobod
   const { container, remove } = renderScreen(card, { database });
   onTestFinished(remove);
   const buttonsOf = () => [...container.querySelectorAll("li")].map((row) => row.querySelectorAll("button").length);
-  await vi.waitFor(() => expect(buttonsOf()).toEqual([1, 1]));
-  await act(async () => container.querySelector<HTMLElement>("li button")?.click());
-  await vi.waitFor(() => expect(buttonsOf()).toEqual([0, 1]));
+  for (const expected of [
+    [1, 1],
+    [0, 1],
+    [0, 0],
+  ]) {
+    await vi.waitFor(() => expect(buttonsOf()).toEqual(expected));
+    await act(async () => container.querySelector<HTMLElement>("li button")?.click());
+  }
 });
 
 test.each([

@@ -20,7 +20,7 @@ interface StillClockedInProps {
   readonly businessDate: BusinessDate;
 }
 
-/** Renders nothing when nobody is in, or for a user who may not clock people out. */
+/** Renders nothing when nobody was in since it was opened, or for a user who may not clock people out. */
 export function StillClockedIn({ context, today, businessDate }: StillClockedInProps) {
   const t = useStrings();
   const headingId = useId();
@@ -38,10 +38,9 @@ export function StillClockedIn({ context, today, businessDate }: StillClockedInP
       : punches.some(({ at }) => at >= openedAt),
   );
   const people = rows?.filter(({ state }) => state.clockedIn).map(({ user }) => user);
-  const isEmpty = !board || !rows || !people || people.length === 0;
   // The last person can leave while the question is open; it must not come back with the next clock-in.
-  if (isEmpty && isAsking) setAsking(false);
-  if (isEmpty) return null;
+  if (!people?.length && isAsking) setAsking(false);
+  if (!board || !rows?.length || !people) return null;
   return (
     <section aria-labelledby={headingId} className="divide-y rounded-card border bg-card text-card-foreground">
       <div className="flex min-h-row items-center justify-between gap-near px-group py-tight">
