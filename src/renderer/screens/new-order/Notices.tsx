@@ -146,14 +146,14 @@ function TakenBanner({
       tone="success"
       actions={
         <>
-          <PrintButton size="xs" printer={printer} label={t.orderPrintFull} onClick={() => taking.print(taken)} />
           {can("order.view") && (
             <ButtonLink variant="outline" size="xs" to={takenOrderPath(taken.orderId)}>
               {t.orderOpenTicket}
             </ButtonLink>
           )}
           {order.draft.businessLine === "retail" && <PrintTagsLink />}
-          {/* It comes a moment later, so it stands where it moves no button. */}
+          {/* The button changes its text, and the note comes, a moment later: they stand where they move no other button. */}
+          <PrintButton size="xs" printer={printer} label={t.orderPrintFull} onClick={() => taking.print(taken)} />
           <GoodsStockInline orderId={taken.orderId} />
         </>
       }

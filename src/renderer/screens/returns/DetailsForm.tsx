@@ -6,7 +6,7 @@ import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { NumberStepper } from "#ui/components/NumberStepper.tsx";
-import { dispositionOf, needsNote, sourceLabel } from "#ui/screens/returns/cart.ts";
+import { dispositionOf, needsNote, reasonChange, sourceLabel } from "#ui/screens/returns/cart.ts";
 import { DispositionChoice, MethodChoice, ReasonChoice } from "#ui/screens/returns/choices.tsx";
 import { priceProblem, type RefundDetails } from "#ui/screens/returns/unlinked-form.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -67,7 +67,7 @@ export function DetailsForm({ details, disabled, onChange }: DetailsFormProps) {
         label={t.retReason}
         value={details.reason}
         disabled={disabled}
-        onChange={(reason) => onChange({ reason })}
+        onChange={(reason) => onChange(reasonChange(reason))}
       />
       <div className="grid grid-cols-[3fr_2fr] items-start gap-field">
         <DispositionChoice

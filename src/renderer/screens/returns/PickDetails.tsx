@@ -7,7 +7,7 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
-import { type CartLine, needsNote, type ReturnPick } from "#ui/screens/returns/cart.ts";
+import { type CartLine, needsNote, reasonChange, type ReturnPick } from "#ui/screens/returns/cart.ts";
 import { returnedValueOf } from "#ui/screens/returns/CartRow.tsx";
 import { DispositionChoice, ReasonChoice } from "#ui/screens/returns/choices.tsx";
 import { PriceDifference, WindowChip } from "#ui/screens/returns/pieces.tsx";
@@ -56,7 +56,7 @@ export function PickDetails({ cart, line, pick, onSwap }: PickDetailsProps) {
         name={nameOf(t.retReason)}
         value={pick.reason}
         disabled={disabled}
-        onChange={(reason) => change({ reason })}
+        onChange={(reason) => change(reasonChange(reason))}
       />
       <DispositionChoice
         label={t.retWhereGoes}

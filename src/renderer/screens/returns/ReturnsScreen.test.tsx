@@ -212,7 +212,9 @@ test("a return cannot be recorded without its note, or before this till and head
   await finishStopped(t.retNeedReason);
   await press(t.retNeedReason);
   expect(document.activeElement?.textContent).toBe(t.retReasonTooSmall);
+  await press(t.retRestock);
   await press(t.retReasonDamaged);
+  await shows(t.retDamagedNote);
   await press(t.retReasonOther);
   typeInto(await box(t.retOtherNote), "  ");
   await finishStopped(t.retNeedNote);

@@ -23,7 +23,7 @@ export interface ReturnPick {
   readonly reason?: ReturnReason;
   readonly note: string;
   /** `undefined` until the cashier chooses. */
-  readonly disposition?: ReturnDisposition;
+  readonly disposition?: ReturnDisposition | undefined;
   readonly swap?: (SwapChoice & { readonly clientOrderDetailId: string }) | undefined;
 }
 
@@ -61,6 +61,10 @@ export const isWithin = (now: LateTerms, approved: LateTerms): boolean =>
   now.goods.every(({ line, quantity }) =>
     approved.goods.some((one) => one.line.orderDetailId === line.orderDetailId && quantity <= one.quantity),
   );
+
+/** Damaged goods are written off again, whatever was chosen before their reason. */
+export const reasonChange = (reason: ReturnReason): Partial<Pick<ReturnPick, "reason" | "disposition">> =>
+  reason === "damaged_defective" ? { reason, disposition: undefined } : { reason };
 
 /** Damaged goods are written off, until the cashier says otherwise. */
 export const dispositionOf = ({ reason, disposition }: Pick<ReturnPick, "reason" | "disposition">): ReturnDisposition =>
