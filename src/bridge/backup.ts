@@ -56,9 +56,9 @@ export interface NotedWrite {
 
 /**
  * How a page found its database. `behind`: it lacks the last `NotedWrite`, so it has lost its latest writes, as after a power
- * cut on a disk that had only promised to store them.
+ * cut on a disk that had only promised to store them. `damaged`: it seemed whole, but its upgrade could not read it.
  */
-export const DATABASE_STATES = ["new", "behind", "whole"] as const;
+export const DATABASE_STATES = ["new", "behind", "whole", "damaged"] as const;
 export type DatabaseState = (typeof DATABASE_STATES)[number];
 
 /**

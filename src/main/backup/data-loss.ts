@@ -7,7 +7,7 @@ import type { TerminalRecord } from "#main/terminal/record.ts";
 
 interface DataLossOptions {
   readonly record: Pick<TerminalRecord, "readTerminalConfig" | "updateTerminalConfig">;
-  readonly snapshots: Pick<Snapshots, "noteOpened" | "keepNewestSnapshot">;
+  readonly snapshots: Pick<Snapshots, "noteOpened" | "noteDamaged" | "keepNewestSnapshot">;
 }
 
 /** Finds out, from what the pages say, whether the database was damaged, and remembers it until a manager has dealt with it. */
@@ -18,8 +18,9 @@ export function createDataLossRecord({ record, snapshots }: DataLossOptions) {
    */
   async function noteDatabase(found: DatabaseState): Promise<DataLoss | null> {
     if (found !== "new") {
-      await snapshots.noteOpened().catch((error: unknown) => {
-        logger.error("backup", "an opened database could not be noted", { detail: reasonOf(error) });
+      const noting = found === "damaged" ? snapshots.noteDamaged() : snapshots.noteOpened();
+      await noting.catch((error: unknown) => {
+        logger.error("backup", "the state of the database could not be noted", { found, detail: reasonOf(error) });
       });
     }
     const config = await record.readTerminalConfig();

@@ -210,6 +210,38 @@ test("a snapshot that the browser cannot read either gives way to the one before
   expect((await list()).map(({ holdsUnsentWork }) => holdsUnsentWork)).toEqual([false, false, true]);
 });
 
+test("damage that is found late, and is in the newest copies too, leaves the older ones", async () => {
+  const { start, store, kept, list, invoke } = createTerminal();
+  for (const day of ["01", "02", "03", "04"]) {
+    store(`day ${day}`);
+    await start(`${day}T09:00`);
+  }
+  const restoreOffered = async (time: string) => {
+    const id = (await list()).find(isSoundCopy)?.id ?? "";
+    await invoke("backup:restore-snapshot", { id, replacesUnsentWork: false, replacesDamage: true });
+    await start(time, "1.0.0", Infinity, ["whole", "new", "whole"]);
+  };
+  await start("04T10:00", "1.0.0", Infinity, ["whole", "new", "whole"]);
+  await restoreOffered("04T10:05");
+  await restoreOffered("04T10:10");
+  expect((await kept()).filter((one) => !one.startsWith("damaged"))).toEqual(["first_launch_today: day 02"]);
+});
+
+test("if an upgrade cannot read what seemed whole, the copy from before it is no better; if it is cut off, the copy is sound", async () => {
+  const { start, store, kept } = createTerminal();
+  store("day 01");
+  await start("01T09:00");
+  store("day 02");
+  await start("02T09:00");
+  store("day 03");
+  await start("03T09:00", "1.1.0", Infinity, ["whole", "damaged"]);
+  expect(await kept()).toEqual(["damaged: day 03", "first_launch_today: day 02"]);
+  store("day 04");
+  await start("04T09:00", "1.2.0");
+  await start("04T09:05", "1.2.0", Infinity, ["whole", "damaged"]);
+  expect((await kept())[0]).toBe("app_version_changed: day 04");
+});
+
 test("a till that has lost its database says which numbers it had issued, until a manager has dealt with it", async () => {
   const { invoke, world } = startBackupHost();
   const find = (found: DatabaseState) => invoke("backup:note-database", { found });

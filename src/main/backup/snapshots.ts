@@ -54,6 +54,8 @@ export function createSnapshots(options: SnapshotOptions) {
   let hasRestoreFailed = false;
   /** The snapshot that was restored at this start. */
   let restored: string | undefined;
+  /** The snapshot that a page has found sound at this start. */
+  let opened: string | undefined;
 
   async function runSnapshotStartupTasks(): Promise<void> {
     // Before the settings are read: unreadable settings must not leave the till without its database.
@@ -110,11 +112,17 @@ export function createSnapshots(options: SnapshotOptions) {
   async function noteOpened(): Promise<void> {
     const { unopenedSnapshot, restoredSnapshot } = await settings.readBackupConfig();
     if (unopenedSnapshot === null) return;
+    opened = unopenedSnapshot;
     await settings.updateBackupConfig({
       unopenedSnapshot: null,
       restoredSnapshot: restoredSnapshot === unopenedSnapshot ? restoredSnapshot : null,
     });
     await pruneSnapshots();
+  }
+
+  /** The live data could not be upgraded after all, and the copy of it is no better. */
+  async function noteDamaged(): Promise<void> {
+    if (opened) await changeManifest(opened, { reason: "damaged" });
   }
 
   /** If the copy took the room that an upgrade of the database needs, the till would not open. */
@@ -322,6 +330,7 @@ export function createSnapshots(options: SnapshotOptions) {
     deleteSnapshot,
     queueSnapshotRestore,
     noteOpened,
+    noteDamaged,
     keepNewestSnapshot,
     /** Empty unless a snapshot was to be restored at this start. */
     restoreOutcome: (): Pick<AppInfo, "snapshotRestored"> =>

@@ -43,10 +43,16 @@ export const restoreReplacedData = (database: TillDatabase, name: string, termin
   });
 
 /** Restores a snapshot, which restarts the till. If the present data holds unsent work, it stays among the snapshots. */
-export async function restoreSnapshot(database: TillDatabase, id: string, terminal: OwnTerminal): Promise<void> {
+export async function restoreSnapshot(
+  database: TillDatabase,
+  id: string,
+  terminal: OwnTerminal,
+  replacesDamage = false,
+): Promise<void> {
   const holdsWork = async () => (await holdsOwnWork(database, terminal)) || (await replacedStorages()).length > 0;
   // Data that cannot be read is what a snapshot is restored for.
-  await invoke("backup:restore-snapshot", { id, replacesUnsentWork: await holdsWork().catch(() => true) });
+  const replacesUnsentWork = await holdsWork().catch(() => true);
+  await invoke("backup:restore-snapshot", { id, replacesUnsentWork, replacesDamage });
 }
 
 /** Fetches the next portion while this one is stored. */

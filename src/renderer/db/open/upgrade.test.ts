@@ -166,6 +166,12 @@ test("an upgrade that fails leaves everything as it was, and has said before tha
     "A mistake in a step.",
   );
   expect(onFound.mock.calls).toEqual([["whole"]]);
+  // The browser meets damage that only an upgrade reads.
+  const damaged = new IndexedDbPort("upgrade");
+  const failure = appError("STORAGE_UNAVAILABLE", "The local database failed.", { isBrowserFailure: true });
+  vi.spyOn(damaged, "restructure").mockRejectedValue(failure);
+  await expect(openTillDatabase(damaged, failing, onFound)).rejects.toBe(failure);
+  expect(onFound.mock.calls).toEqual([["whole"], ["whole"], ["damaged"]]);
   expect(await (await reopen(buildOf(0))).customers.get("1")).toMatchObject({ notes: "a" });
 });
 

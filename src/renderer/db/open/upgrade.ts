@@ -5,6 +5,7 @@ import { appError } from "#shared/errors.ts";
 import type { StoredDocument } from "#shared/migrations/steps.ts";
 import { type AnyCollectionName, isLocalCollection } from "#shared/registry/schemas.ts";
 import type { State } from "#ui/db/merge/state.ts";
+import { classifyFailure } from "#ui/db/open/startup-failure.ts";
 import { type CollectionUpgrade, stepsBetween, upgradesFrom } from "#ui/db/open/stored-schemas.ts";
 import { finishUpgrade, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
 import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
@@ -28,8 +29,8 @@ interface SetAside {
   readonly wasSent?: boolean;
 }
 
-/** Called before a database is created or upgraded. */
-export type OnFound = (found: "new" | "whole") => Promise<void>;
+/** Called before a database is created or upgraded, and when an upgrade cannot read it. */
+export type OnFound = (found: "new" | "whole" | "damaged") => Promise<void>;
 
 /** Opens the stored database and upgrades it to this build's schemas, in one transaction. */
 export async function openStorage(port: StoragePort, model: Model, onFound?: OnFound): Promise<void> {
@@ -51,7 +52,13 @@ export async function openStorage(port: StoragePort, model: Model, onFound?: OnF
     if (from !== undefined) reportUpgrade({ collection, status: "RUNNING", handled: 0, total: 0, isIndexing });
   }
   const setAside: SetAside[] = [];
-  await port.restructure(tables, () => upgradeAll(model, upgrades, setAside));
+  try {
+    await port.restructure(tables, () => upgradeAll(model, upgrades, setAside));
+  } catch (error) {
+    // It also reads what was not looked through before, such as old indexes.
+    if (!isNew && classifyFailure(error).kind === "unreadable") await onFound?.("damaged");
+    throw error;
+  }
   for (const { collection, record, version, reason } of setAside) {
     log.error("db", "a document that its new schema refuses was set aside", {
       collection,

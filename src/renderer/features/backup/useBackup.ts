@@ -31,7 +31,8 @@ export interface Backup {
   readonly validate: (id: string) => Promise<BackupVerification | undefined>;
   readonly remove: (id: string) => Promise<void>;
   readonly removeSnapshot: (id: string) => Promise<void>;
-  readonly restoreSnapshot: (id: string) => Promise<void>;
+  /** `replacesDamage`: the present data only took the place of what could not be opened. */
+  readonly restoreSnapshot: (id: string, replacesDamage?: boolean) => Promise<void>;
   readonly bringBack: (replaced: ReplacedStorage) => Promise<void>;
   readonly removeReplaced: (replaced: ReplacedStorage) => Promise<void>;
 }
@@ -111,7 +112,7 @@ export function useBackup(onAct?: () => void): Backup {
     validate: (id) => act(() => invoke("backup:validate", { id })),
     remove: (id) => change(() => invoke("backup:delete", { id })),
     removeSnapshot: (id) => change(() => invoke("backup:delete-snapshot", { id })),
-    restoreSnapshot: (id) => act(() => restoreSnapshot(database, id, terminal)),
+    restoreSnapshot: (id, replacesDamage) => act(() => restoreSnapshot(database, id, terminal, replacesDamage)),
     bringBack: ({ name }) => act(() => restoreReplacedData(database, name, terminal)),
     removeReplaced: ({ name }) => act(() => deleteReplacedStorage(name).then(refreshReplaced)),
   };

@@ -30,7 +30,7 @@ export function RecoveryScreen({
       {copy && (
         <>
           <p>{fill(t.dataLossCopy, { time: instantOnThisComputer(copy.createdAt) })}</p>
-          <Button className="w-full" autoFocus disabled={busy} onClick={() => void restoreSnapshot(copy.id)}>
+          <Button className="w-full" autoFocus disabled={busy} onClick={() => void restoreSnapshot(copy.id, true)}>
             {t.snapshotRestore}
           </Button>
         </>

@@ -71,7 +71,7 @@ describe("signing in", () => {
 });
 
 test("when the till has lost its database, anybody may restore the copy, but only while nobody could sign in", async () => {
-  const restored: string[] = [];
+  const restored: unknown[] = [];
   const snapshots = [false, true].map((holdsUnsentWork) => ({
     id: holdsUnsentWork ? "before" : "since",
     createdAt: "2026-03-10T09:00:00.000Z",
@@ -79,7 +79,7 @@ test("when the till has lost its database, anybody may restore the copy, but onl
   }));
   standInForHost({
     "backup:get-state": () => ({ snapshots: snapshots as readonly Partial<SnapshotEntry>[] }) as BackupState,
-    "backup:restore-snapshot": ({ id }) => void restored.push(id),
+    "backup:restore-snapshot": ({ id, replacesDamage }) => void restored.push([id, replacesDamage]),
   });
   dataLoss.set({ lastIssuedOrderNumber: 12 });
   const { container } = renderScreen(<SignInScreen />, { database });
@@ -91,7 +91,7 @@ test("when the till has lost its database, anybody may restore the copy, but onl
   // Head office can be reached after all.
   await act(() => Promise.all([credential(), person()]));
   await press(WORDS.snapshotRestore);
-  await vi.waitFor(() => expect(restored).toEqual(["before"]));
+  await vi.waitFor(() => expect(restored).toEqual([["before", true]]));
   await vi.waitFor(() => expect(button(WORDS.signIn)?.disabled).toBe(false));
   await press(WORDS.signIn);
   expect(boxesOf(container)).toHaveLength(2);
