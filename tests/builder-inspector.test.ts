@@ -124,7 +124,7 @@ test("the last piece stays, and a back that is switched on takes the set's size"
   expect(await param("backWidth")).toBeLessThan(adultBack);
 });
 
-test("a starter offers Undo only when it changed something", async () => {
+test("a starter offers Undo only when it changed something, and until the next step", async () => {
   await builder.open();
   const starter = builder.page.locator(".starters button").last();
   await starter.click();
@@ -132,6 +132,10 @@ test("a starter offers Undo only when it changed something", async () => {
   await expect.poll(() => starter.getAttribute("aria-pressed")).toBe("true");
   await starter.click();
   await text(".proj-toast").not.toMatch(/Undo/);
+  await builder.page.locator(".starters button").first().click();
+  await text(".proj-toast").toMatch(/Undo/);
+  await builder.page.getByRole("button", { name: "Fill the whole set" }).click();
+  await builder.page.locator(".proj-toast").waitFor({ state: "hidden" });
 });
 
 test("a viewer can select and hide, and change nothing", async () => {

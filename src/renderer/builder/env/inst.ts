@@ -58,6 +58,8 @@ export class Inst extends Lifetime implements SheetViewEnv {
   readonly #dialogs = new Map<string, OpenDialog>();
   readonly #toast = new Toast(this, () => this.mk("div", { class: "toast", role: "status" }));
   readonly #notice = new Toast(this, () => this.mk("div", { class: "proj-toast", role: "status" }));
+  /** The step that the notice offers to take back. */
+  #noticedStep: number | undefined;
 
   constructor(wrapper: HTMLElement, init: InstInit, store: Store) {
     super();
@@ -66,6 +68,11 @@ export class Inst extends Lifetime implements SheetViewEnv {
     this.store = store;
     this.#listenToKeys("keydown", this.#keydownHandlers);
     this.#listenToKeys("keyup", this.#keyupHandlers);
+    this.onDispose(
+      store.subscribe(() => {
+        if (this.#noticedStep !== undefined && this.#noticedStep !== store.step) this.hideToast();
+      }),
+    );
   }
 
   get readOnly(): boolean {
@@ -158,6 +165,7 @@ export class Inst extends Lifetime implements SheetViewEnv {
       this.init.onNotify(message, options);
       return;
     }
+    this.#noticedStep = options.undoesStep ? this.store.step : undefined;
     const { action, sticky, ms = action ? NOTICE_MS.withAction : NOTICE_MS.plain } = options;
     const close = { type: "button", class: "icon-btn", "aria-label": t("proj.close"), onclick: () => this.hideToast() };
     const content = [h("span", null, message), action && this.#notice.button(action), h("button", close, "×")];
@@ -166,6 +174,7 @@ export class Inst extends Lifetime implements SheetViewEnv {
   };
 
   hideToast(): void {
+    this.#noticedStep = undefined;
     this.#notice.hide();
   }
 

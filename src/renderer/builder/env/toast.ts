@@ -11,6 +11,8 @@ export interface NoticeOptions {
   /** Stays until it is closed. */
   readonly sticky?: boolean;
   readonly ms?: number;
+  /** Its action takes back the last step. The notice goes with the next one, which would be taken back instead. */
+  readonly undoesStep?: boolean;
 }
 
 /** A status region that shows one message at a time. Its element is created on first use. */

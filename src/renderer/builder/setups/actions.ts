@@ -109,7 +109,8 @@ export class SetupActions {
     if (frames) this.#setups.setApplied(frames.mark);
     inst.raf(() => inst.fit());
     const message = t("set.toast.newDesign", { name }) + (stashed ? ` ${t("set.toast.stashed")}` : "");
-    inst.pToast(message, { ms: 9000, action: { label: t("set.undo"), run: () => inst.store.undo() } });
+    const action = { label: t("set.undo"), run: () => inst.store.undo() };
+    inst.pToast(message, { ms: 9000, action, undoesStep: true });
   }
 
   #undoOf({ prev, recorded }: ApplyResult): (() => void) | undefined {

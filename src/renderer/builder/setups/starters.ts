@@ -31,7 +31,8 @@ export const appliedMessage = (name: string, wasUnsaved: boolean): string =>
   t(wasUnsaved ? "set.toast.switchedUnsaved" : "set.toast.applied", { name });
 
 export function announceSetupSwitch(inst: Inst, { message, wasUnsaved, undo }: SwitchResult): void {
-  inst.pToast(message, { ms: wasUnsaved ? 12_000 : 7000, action: undo && { label: t("set.undo"), run: undo } });
+  const action = undo && { label: t("set.undo"), run: undo };
+  inst.pToast(message, { ms: wasUnsaved ? 12_000 : 7000, action, undoesStep: true });
   inst.raf(() => inst.fit());
 }
 
