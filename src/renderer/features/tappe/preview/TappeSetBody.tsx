@@ -4,6 +4,8 @@ import { fitsInDocument, frozenDesign } from "#pattern/design/capture.ts";
 import { describeParams, type ParamInfo } from "#pattern/design/descriptions.ts";
 import { answeredCodes } from "#pattern/design/printed-codes.ts";
 import type { ReadyResolution, TappeSetResolution } from "#pattern/design/resolve.ts";
+import { type Lang, withLang } from "#pattern/strings/lookup.ts";
+import { trE } from "#pattern/strings/template-texts.ts";
 import type { Frame } from "#pattern/template/built-geometry.ts";
 import { FRAME_LABELS } from "#pattern/template/labels.ts";
 import { PARAM_BY_KEY } from "#pattern/template/params.ts";
@@ -93,7 +95,7 @@ function DialogSetBody({ resolution, adjust }: Ready & Pick<TappeSetBodyProps, "
             aria-pressed={frame === chosen}
             onClick={() => setChosenId(frame?.id)}
           >
-            {frame ? pieceName(frame, params) : t.tappeWholeSheet}
+            {frame ? pieceName(frame, params, lang) : t.tappeWholeSheet}
           </Button>
         ))}
       </div>
@@ -115,8 +117,9 @@ function DialogSetBody({ resolution, adjust }: Ready & Pick<TappeSetBodyProps, "
   );
 }
 
-const pieceName = ({ id }: Frame, params: readonly ParamInfo[]): string =>
-  params.find(({ key, frame }) => frame !== "" && PARAM_BY_KEY.get(key)?.group === id)?.frame ?? FRAME_LABELS[id];
+const pieceName = ({ id }: Frame, params: readonly ParamInfo[], lang: Lang): string =>
+  params.find(({ key, frame }) => frame !== "" && PARAM_BY_KEY.get(key)?.group === id)?.frame ??
+  withLang(lang, () => trE(FRAME_LABELS[id]));
 
 function Legend({ resolution: { filledCount, itemCount, missingCodes, emptyLibraries } }: Ready) {
   const t = useStrings();
