@@ -15,7 +15,7 @@ import { clothAmountText, clothSummaryText } from "#ui/features/cloth/cloth-text
 import { ClothSection } from "#ui/features/cloth/ClothSection.tsx";
 import type { ClothRow } from "#ui/features/garment-form/form-props.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
-import { blockingIssuesOf } from "#ui/features/garment-form/issues.ts";
+import { blockingIssuesOf, visibleIssues } from "#ui/features/garment-form/issues.ts";
 import { OverForm } from "#ui/features/garment-form/OverForm.tsx";
 import { OldTickets } from "#ui/features/printing/OldTickets.tsx";
 import { SaveProfileDialog } from "#ui/features/profiles/SaveProfileDialog.tsx";
@@ -121,6 +121,8 @@ function Editor({ model, row }: EditorProps) {
   const { detailNumber } = row.row;
   const cloth = useClothRow({ model, row });
   const measurements = useSavedMeasurements({ model, row });
+  const wasTried = model.triedIds.includes(garment.orderDetailId);
+  const issues = visibleIssues(result.issues, wasTried);
   const pricesRush = supportsRushPricing(brand.businessLineWorkflow, model.view.order.businessLine);
   return (
     <>
@@ -134,9 +136,9 @@ function Editor({ model, row }: EditorProps) {
         supportsRush={pricesRush || model.opened?.pricingTier === "rush"}
         goodsLine={closedSale}
         tierRepricesLine={result.tierChanged}
-        showsMissing={!model.opened}
-        issues={result.issues}
-        blockingIssues={blockingIssuesOf(result.issues)}
+        showsMissing={wasTried && !model.opened}
+        issues={issues}
+        blockingIssues={blockingIssuesOf(issues)}
         disabled={model.saving}
         cloth={cloth.row}
         pendingFocusFieldId={model.pendingFocusFieldId}

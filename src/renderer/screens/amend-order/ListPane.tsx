@@ -48,7 +48,7 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
           selectedId={selectedId}
           cloth={new Map([...storedCloth, ...changedCloth])}
           currencyCode={model.brand.currencyCode}
-          triedIds={model.rows.map((row) => row.garment.orderDetailId)}
+          triedIds={model.triedIds}
           disabled={model.saving}
           lockedIds={model.lockedIds}
           warnings={new Map([...model.designWarnings, ...lockNotes])}

@@ -174,6 +174,17 @@ test("an option that is added while another garment is opened does not get onto 
   expect(buttonNamed(t.orderDiscardChanges)?.disabled).toBe(true);
 });
 
+test("what is missing in an added garment is an error only once somebody has tried to save it", async () => {
+  await openShirt(async ({ database }) => {
+    await database.attribute_options.modify("shirt", (shirt) => ({ ...shirt, onByDefault: false }));
+  });
+  await pressButton(t.orderAddGarment);
+  await untilShown(`${t.orderGarment} 3`);
+  expect(document.body.textContent).not.toContain(t.orderIssuesToFix);
+  await pressButton(t.orderSaveGarment);
+  await untilShown(t.orderIssuesToFix);
+});
+
 test("saving with a missing length of cloth puts the focus on the length", async () => {
   const { lengthBox } = await openShirt();
   typeInto(lengthBox, "");

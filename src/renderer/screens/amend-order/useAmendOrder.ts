@@ -61,6 +61,7 @@ export function useAmendOrder(sources: AmendSources) {
   const [messages, setMessages] = useState<AmendMessages>({});
   const [pendingFocusFieldId, setPendingFocusFieldId] = useState<string>();
   const [discards, setDiscards] = useState(0);
+  const [triedId, setTriedId] = useState("");
   const write = useWrite("orders");
 
   const storedOf = (id: string | undefined) => garments.find((garment) => garment.id === id);
@@ -159,6 +160,7 @@ export function useAmendOrder(sources: AmendSources) {
 
   async function save(): Promise<void> {
     if (!open || !selected) return;
+    setTriedId(selected.garment.orderDetailId);
     const obstacle = firstObstacle(open, selected, cloth, t);
     if (obstacle) {
       stopAt(obstacle);
@@ -196,6 +198,8 @@ export function useAmendOrder(sources: AmendSources) {
     designs,
     designWarnings,
     selected,
+    /** What is still missing in a garment that is being added is no error before somebody has tried to save it. */
+    triedIds: [...garments.map(({ id }) => id), triedId],
     /** The stored garment that is open; `undefined` while one is being added. */
     opened: selected && open?.opened,
     cloth,
