@@ -67,6 +67,15 @@ test("what is pressed next is still where it was: pieces, the keys for a length,
   await dialog.waitFor({ state: "detached" });
 
   await cashier.openPayment();
+  const removeTender = dialog.getByRole("button", { name: t.paymentRemoveMethod });
+  for (const count of [2, 3]) {
+    await cashier.button(t.paymentAddMethod).click();
+    await expect.poll(() => removeTender.count()).toBe(count);
+  }
+  const pressRemove = await placeOf(removeTender.nth(1));
+  await pressRemove(2);
+  expect(await removeTender.count()).toBe(2);
+  await pressRemove();
   const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
   await cashier.openOrder(formatOrderNumber(order));
   await cashier.use(cashier.button(t.retAction));

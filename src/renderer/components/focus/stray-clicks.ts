@@ -5,7 +5,7 @@ const controlOf = (target: unknown) => (target instanceof Element ? target.close
 /**
  * When a row leaves its list, the same button of another row gets its place or the focus. Whoever presses "Take off" once
  * more, not having seen that, would take off that garment too, and nobody would notice. `data-row-actions` marks such
- * buttons that stand outside their row, as a garment's bin in its form.
+ * buttons that stand in no list or table, as a garment's bin in its form.
  */
 export const isOtherRows = (found: Element | null, pressed: Element, msSince: number): boolean =>
   !pressed.isConnected &&

@@ -101,7 +101,7 @@ function Tender({
   }
 
   return (
-    <div className="flex items-start gap-2.5">
+    <div data-row-actions className="flex items-start gap-2.5">
       <Icon className="mt-1.5 size-5 shrink-0 text-muted-foreground" />
       <FormSelect
         aria-label={t.paymentMethod}
