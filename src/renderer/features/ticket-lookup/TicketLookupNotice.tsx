@@ -46,7 +46,8 @@ export function TicketLookupNotice(props: TicketLookupNoticeProps) {
   const [headline, hint] = sentencesFor(lookup, shown, found, t);
 
   return (
-    <Empty className={cn(framed && "rounded-card border border-dashed")}>
+    // Its link comes to where the dialog's last button was, when what had been looked for has just been handed over.
+    <Empty className={cn("untouched [animation-delay:1s]", framed && "rounded-card border border-dashed")}>
       <EmptyHeader>
         <Icon />
         <Latin className="font-mono text-lg">{(level === "garment" && here?.garmentLabel) || lookup.label}</Latin>
