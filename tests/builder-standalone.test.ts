@@ -121,6 +121,10 @@ test("a new design keeps the old one in My designs, from where it opens again", 
   await builder.shoot("my-designs");
   await press("Delete");
   await press("Press again to delete");
+  // Nobody has read that yet.
+  await builder.page.waitForTimeout(1100);
+  expect(await at(".saved-design").count()).toBe(2);
+  await press("Press again to delete");
   await expect.poll(() => at(".saved-design").count()).toBe(1);
   await press("Open");
   expect(await builder.run("store.emptyItems.length")).toBe(0);

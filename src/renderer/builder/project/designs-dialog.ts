@@ -20,6 +20,9 @@ import { button, buttonRow, note, setChildren, stack } from "#ui/builder/widgets
 const MAX_NAME = 80;
 const ARMED_MS = 3500;
 
+/** Whoever presses again sooner has not read the question. */
+const READING_MS = 1000;
+
 interface Listing {
   readonly inst: Inst;
   readonly close: () => void;
@@ -137,6 +140,7 @@ function openRecord({ inst, close }: Listing, record: SavedDesign): void {
 
 /** The first press only asks for confirmation. */
 function deleteButton({ inst, change }: Listing, { id }: SavedDesign): HTMLElement {
+  let askedAt = 0;
   const setArmed = (armed: boolean) => {
     element.classList.toggle("danger", armed);
     element.textContent = t(armed ? "proj.delete.sure" : "proj.delete");
@@ -145,12 +149,12 @@ function deleteButton({ inst, change }: Listing, { id }: SavedDesign): HTMLEleme
     await inst.docs?.delete("designs", id);
     return true;
   };
-  const element = button(t("proj.delete"), ({ detail: clicks }) => {
+  const element = button(t("proj.delete"), ({ timeStamp }) => {
     if (element.classList.contains("danger")) {
-      // A double click has read no question.
-      if (clicks < 2) change(remove);
+      if (timeStamp - askedAt > READING_MS) change(remove);
       return;
     }
+    askedAt = timeStamp;
     setArmed(true);
     inst.setTimeout(() => setArmed(false), ARMED_MS);
   });
