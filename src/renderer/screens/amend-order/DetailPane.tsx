@@ -40,24 +40,23 @@ export function DetailPane({ model }: { readonly model: AmendModel }) {
       <Button variant="outline" size="sm" className="mx-field mt-near self-start lg:hidden" onClick={model.showList}>
         {t.orderBackToGarments}
       </Button>
-      {selected ? (
-        <div className="relative flex min-h-0 flex-1 flex-col">
+      <div className="relative flex min-h-0 flex-1 flex-col">
+        {selected ? (
           <Editor key={model.discards} model={model} row={selected} />
-          <OverForm>{done}</OverForm>
-        </div>
-      ) : (
-        <Empty className="my-auto">
-          <EmptyHeader>
-            <Shirt />
-            {!model.closedNote && <EmptyDescription>{t.orderAmendPick}</EmptyDescription>}
-          </EmptyHeader>
-        </Empty>
-      )}
+        ) : (
+          <Empty className="my-auto">
+            <EmptyHeader>
+              <Shirt />
+              {!model.closedNote && <EmptyDescription>{t.orderAmendPick}</EmptyDescription>}
+            </EmptyHeader>
+          </Empty>
+        )}
+        <OverForm>{done}</OverForm>
+      </div>
       {/* Between the form and its buttons, where they move neither. */}
       <div className="px-field *:my-near">
         <ErrorRegion error={messages.error} />
         <Notices messages={messages}>
-          {!selected && done}
           <OldTickets orderId={model.view.order.id} />
         </Notices>
       </div>
