@@ -35,7 +35,7 @@ interface HandOverDialogProps extends HandOverOptions {
 export const HandOverDialog = (props: HandOverDialogProps) => <HandOver key={props.order.id} {...props} />;
 
 function HandOver(props: HandOverDialogProps) {
-  const { order, brand, onClose, onOpenOrder, onHandedOver } = props;
+  const { order, brand, othersStay, onClose, onOpenOrder, onHandedOver } = props;
   const { language, t } = useLanguage();
   const { can } = useSession();
   const model = useHandOver(props);
@@ -70,8 +70,9 @@ function HandOver(props: HandOverDialogProps) {
           ) : (
             <Button
               variant={mayCollect ? "secondary" : "default"}
-              // As wide with each of its texts: it would come to stand where Cancel was.
-              className="min-w-56"
+              // As wide with each of its texts: it would come to stand where Cancel was. After a trial it can stand where "Hand
+              // over now" was, and a second press of that would hand over what has not been paid.
+              className={cn("min-w-56", othersStay && "untouched [animation-delay:1s]")}
               disabled={!model.canHandOver}
               onClick={() => model.handOver()}
             >
