@@ -60,7 +60,7 @@ test("whoever is clocked out keeps the row, also the last one, so the next press
 test.each([
   ["2026-03-10", ["Ali"]],
   ["2026-03-11", ["Ali", "Bita"]],
-])("after midnight, the close of %s lists %j", async (businessDate, expected) => {
+])("after midnight, the close of %s lists %j, also when they leave", async (businessDate, expected) => {
   const { database, addPeople, punch } = await openClock("2026-03-11 00:30");
   await addPeople({ id: "Ali" }, { id: "Bita" });
   await punch("Ali", "in 16:00 2026-03-10");
@@ -71,4 +71,8 @@ test.each([
   onTestFinished(remove);
   const names = () => [...container.querySelectorAll("li bdi")].map(({ textContent }) => textContent);
   await vi.waitFor(() => expect(names()).toEqual(expected));
+  await punch("Bita", "out 00:31");
+  await act(async () => container.querySelector<HTMLElement>("li button")?.click());
+  await vi.waitFor(() => expect(container.querySelector("li button")).toBeNull());
+  expect(names()).toEqual(expected);
 });

@@ -1,5 +1,6 @@
 import { useId, useState } from "react";
-import { type BusinessDate, businessDateInZone } from "#shared/utils/business-date.ts";
+import { type BusinessDate, businessDateRangeInZone } from "#shared/utils/business-date.ts";
+import { isAfter, isAtOrAfter } from "#shared/utils/instants.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -32,11 +33,13 @@ export function StillClockedIn({ context, today, businessDate }: StillClockedInP
 
   // Whoever leaves meanwhile keeps the row: the next person's button would come under the finger.
   const [openedAt] = useState(nowAsDateString);
-  const rows = board?.rows.filter(({ state, today: punches }) =>
-    state.clockedIn
-      ? businessDateInZone(state.since, board.zone) <= businessDate
-      : punches.some(({ at }) => at >= openedAt),
-  );
+  const rows = board?.rows.filter(({ state, today: punches }) => {
+    const [clockIn, clockOut] = punches.slice(-2);
+    const leftSince = clockOut && isAtOrAfter(clockOut.at, openedAt) ? clockIn?.at : undefined;
+    const since = state.clockedIn ? state.since : leftSince;
+    // A clock-out after midnight splits the shift there, so a clock-in at midnight still belongs to the day before.
+    return since !== undefined && !isAfter(since, businessDateRangeInZone(businessDate, board.zone).to);
+  });
   const people = rows?.filter(({ state }) => state.clockedIn).map(({ user }) => user);
   // The last person can leave while the question is open; it must not come back with the next clock-in.
   if (!people?.length && isAsking) setAsking(false);
