@@ -75,7 +75,11 @@ test("what is pressed next is still where it was: pieces, the keys for a length,
   const pressRemove = await placeOf(removeTender.nth(1));
   await pressRemove(2);
   expect(await removeTender.count()).toBe(2);
-  await pressRemove();
+  // The focus goes to an amount, where Enter pays.
+  await cashier.use(removeTender.last());
+  await cashier.press("Enter");
+  await page.waitForTimeout(1200);
+  expect(await dialog.count()).toBe(1);
   const order = await cashier.orderAtHeadOffice(await cashier.confirmPayment());
   await cashier.openOrder(formatOrderNumber(order));
   await cashier.use(cashier.button(t.retAction));

@@ -76,12 +76,11 @@ function keepFocusIn(region: HTMLElement): () => void {
       movingKeyAt = timeStamp;
       setTimeout(() => (movingKeyAt = undefined));
     }
-    const isButton = target instanceof Element && target.matches("a, button");
+    const control = target instanceof Element ? target : null;
     const isSecond =
-      isButton &&
-      (timeStamp < focusedAt ||
-        (enterBefore !== null && region.contains(target) && isModalFading()) ||
-        (enterBefore instanceof Element && isOtherRows(target, enterBefore, timeStamp - enteredAt)));
+      (enterBefore instanceof Element && isOtherRows(control, enterBefore, timeStamp - enteredAt)) ||
+      (control?.matches("a, button") &&
+        (timeStamp < focusedAt || (enterBefore !== null && region.contains(control) && isModalFading())));
     if (key === "Enter" && (repeat ? target !== enterBefore : isSecond)) event.preventDefault();
     if (repeat) return;
     enterBefore = key === "Enter" ? target : null;

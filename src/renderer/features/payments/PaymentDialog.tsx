@@ -65,7 +65,8 @@ function PaymentForm(props: PaymentDialogProps) {
   const { state, change, figures, isFree, confirm } = form;
 
   function onKeyDown(event: KeyboardEvent) {
-    if (event.key !== "Enter") return;
+    // The second Enter of a double press that has removed a tender pays nothing.
+    if (event.key !== "Enter" || event.defaultPrevented) return;
     const isOnField = event.target instanceof Element && event.target.matches("input, [role=radio]");
     // The Enter that opened the dialog may still be held down.
     if (isOnField || event.repeat) event.preventDefault();
