@@ -67,7 +67,7 @@ export function DetailsForm({ details, disabled, onChange }: DetailsFormProps) {
         label={t.retReason}
         value={details.reason}
         disabled={disabled}
-        onChange={(reason) => onChange(reasonChange(reason))}
+        onChange={(reason) => onChange(reasonChange(reason, details))}
       />
       <div className="grid grid-cols-[3fr_2fr] items-start gap-field">
         <DispositionChoice

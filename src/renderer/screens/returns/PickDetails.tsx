@@ -56,7 +56,7 @@ export function PickDetails({ cart, line, pick, onSwap }: PickDetailsProps) {
         name={nameOf(t.retReason)}
         value={pick.reason}
         disabled={disabled}
-        onChange={(reason) => change(reasonChange(reason))}
+        onChange={(reason) => change(reasonChange(reason, pick))}
       />
       <DispositionChoice
         label={t.retWhereGoes}

@@ -212,6 +212,10 @@ test("a return cannot be recorded without its note, or before this till and head
   await finishStopped(t.retNeedReason);
   await press(t.retNeedReason);
   expect(document.activeElement?.textContent).toBe(t.retReasonTooSmall);
+  await press(t.retDamaged);
+  await press(t.retReasonDamaged);
+  await press(t.retReasonTooSmall);
+  await shows(t.retDamagedNote);
   await press(t.retRestock);
   await press(t.retReasonDamaged);
   await shows(t.retDamagedNote);

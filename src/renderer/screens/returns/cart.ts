@@ -62,9 +62,12 @@ export const isWithin = (now: LateTerms, approved: LateTerms): boolean =>
     approved.goods.some((one) => one.line.orderDetailId === line.orderDetailId && quantity <= one.quantity),
   );
 
-/** Damaged goods are written off again, whatever was chosen before their reason. */
-export const reasonChange = (reason: ReturnReason): Partial<Pick<ReturnPick, "reason" | "disposition">> =>
-  reason === "damaged_defective" ? { reason, disposition: undefined } : { reason };
+/** Damaged goods are written off, also after an earlier "back in stock". */
+export const reasonChange = (
+  reason: ReturnReason,
+  { disposition }: Pick<ReturnPick, "disposition">,
+): Partial<Pick<ReturnPick, "reason" | "disposition">> =>
+  reason === "damaged_defective" && disposition === "restock" ? { reason, disposition: undefined } : { reason };
 
 /** Damaged goods are written off, until the cashier says otherwise. */
 export const dispositionOf = ({ reason, disposition }: Pick<ReturnPick, "reason" | "disposition">): ReturnDisposition =>
