@@ -1,5 +1,5 @@
 import CalendarCheck from "lucide-react/icons/calendar-check";
-import WifiOff from "lucide-react/icons/wifi-off";
+import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { DayTakings } from "#shared/business/day-closing/closing-figures.ts";
 import type { UnlinkedRefundRecord } from "#shared/business/returns/return-record.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
@@ -8,7 +8,6 @@ import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
-import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -66,7 +65,6 @@ export function OpenDay(props: OpenDayProps) {
     <>
       {wasRefused && <Warning>{t.dayClosingWasRefused}</Warning>}
       {!booksArrived && <Warning>{needsUpdate ? t.dayClosingNeedsUpdate : t.dayClosingStillArriving}</Warning>}
-      {booksArrived && !isOnline && hasOtherTill && <Warning>{t.dayClosingOffline}</Warning>}
       <div aria-live="polite" className="flex flex-col gap-field">
         <Tiles>
           <Tile label={t.dayClosingReceipts} money={money(figures.totalReceipts, currencyCode)} />
@@ -79,13 +77,14 @@ export function OpenDay(props: OpenDayProps) {
           <CashBackCard refunds={unlinkedRefunds} figures={figures} currencyCode={currencyCode} />
         )}
       </div>
-      {/* The warning goes when its day is chosen below. Beside the button it takes no room that would go with it. */}
-      <div className="flex items-center justify-end gap-field">
+      {/* These warnings go when their day is chosen below, or with the connection. Here nothing moves with them. */}
+      <div className="flex min-h-18 items-center justify-end gap-field">
         {openEvening && (
           <Warning>
             <p>{fillNodes(t.dayClosingEveningOpen, { day: <Latin>{dayText(openEvening, brand)}</Latin> })}</p>
           </Warning>
         )}
+        {booksArrived && !isOnline && hasOtherTill && <Warning>{t.dayClosingOffline}</Warning>}
         {can("day_closing.file") && (
           <Button size="lg" disabled={!booksArrived} onClick={props.onOpenDialog}>
             <CalendarCheck />
@@ -109,20 +108,16 @@ export function OpenDay(props: OpenDayProps) {
   );
 }
 
+/** Keeps its line when there is nothing to say, or what is below would rise under the pointer. */
 function UnlinkedNotice({ state: { kind } }: { readonly state: UnlinkedRefundsState }) {
   const t = useStrings();
   if (kind === "off") return null;
-  if (kind === "loading" || kind === "included") {
-    // The line stays when head office has answered, or the button below would rise under the pointer.
-    return (
-      <p className={cn("text-xs text-muted-foreground", kind === "included" && "invisible")}>{t.dcUnlinkedLoading}</p>
-    );
-  }
+  const isMissing = kind === "offline" || kind === "unavailable";
   return (
-    <Alert variant="warning" role="presentation">
-      <WifiOff />
-      {t[UNLINKED_WARNINGS[kind]]}
-    </Alert>
+    <p className={cn("text-xs", !isMissing && "text-muted-foreground", kind === "included" && "invisible")}>
+      {isMissing && <TriangleAlert className="me-near inline size-3.5 text-warning" />}
+      {isMissing ? t[UNLINKED_WARNINGS[kind]] : t.dcUnlinkedLoading}
+    </p>
   );
 }
 
