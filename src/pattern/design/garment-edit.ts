@@ -13,8 +13,8 @@ import type { GarmentEntry } from "#shared/collections/order-draft/order-draft.b
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 
 /*
- * A shared design is edited on a canvas that shows one garment. Each finished edit of the canvas is split here: what the
- * order form asks for becomes this garment's answer, and the rest is a change of the design.
+ * A shared design is edited on a canvas that shows one garment. Each finished edit of the canvas is split here: what an
+ * answer decides becomes this garment's answer, and the rest is a change of the design.
  */
 
 export interface EditedGarment extends Pick<SizedAnswers, "fields" | "entries" | "country"> {
@@ -114,18 +114,17 @@ function ownSheetSize(set: TappeSet, own: ParamMap, shown: SetState): ParamMap {
 }
 
 /**
- * The question that decides a size on a canvas of the size `wajab`: its own, or that for the size of the whole set. At the
- * design's own size that one leaves all others as the design has them. One that nobody has answered yet decides as well: a
- * girl's size that is set for one garment must not become that of all later orders.
+ * The question whose answer gives a size its value on a canvas of the size `wajab`: its own, or that for the size of the
+ * whole set. At the design's own size that one leaves all others as the design has them.
  */
 function deciderOf(garment: EditedGarment, paramKey: string, wajab: number): Question | undefined {
-  const decides = (key: string) =>
+  const answered = (key: string) =>
     garment.set.paramBindings
       .filter((binding) => binding.paramKey === key)
       .flatMap(({ fieldId }) => questionById(garment, fieldId) ?? [])
-      .findLast((question) => numericValue(question, garment) !== undefined) ?? questionSetting(garment, key);
+      .findLast((question) => numericValue(question, garment) !== undefined);
   const followsSet = SIZED_KEYS.has(paramKey) && wajab !== wajabOf(paramsOf(garment.set));
-  return decides(paramKey) ?? (followsSet ? decides("wajab") : undefined);
+  return answered(paramKey) ?? (followsSet ? answered("wajab") : undefined);
 }
 
 /** The question with which a size can be set for one garment. Of several bound to it, the last one counts. */

@@ -16,7 +16,7 @@ const en = {
   modeView: "View",
   modeCustomise: "Customise",
   customiseHint:
-    "Changes are saved to “{name}” as you make them, for every order that uses it. What the order form asks for changes only this garment.",
+    "Changes are saved to “{name}” as you make them, for every order that uses it. What this garment’s answers decide changes only this garment.",
   customiseLoading: "Loading the design…",
   customiseSaveAsNew: "Save as a new design",
   customiseNewTitle: "New design",
@@ -106,7 +106,7 @@ const fa: Translated<typeof en> = {
   modeView: "نمایش",
   modeCustomise: "سفارشی‌سازی",
   customiseHint:
-    "تغییرها همان لحظه در «{name}» ذخیره می‌شوند و برای همهٔ سفارش‌هایی که از این طرح استفاده می‌کنند اثر دارند. آنچه فرم سفارش می‌پرسد فقط همین لباس را تغییر می‌دهد.",
+    "تغییرها همان لحظه در «{name}» ذخیره می‌شوند و برای همهٔ سفارش‌هایی که از این طرح استفاده می‌کنند اثر دارند. آنچه پاسخ‌های این لباس تعیین می‌کند فقط همین لباس را تغییر می‌دهد.",
   customiseLoading: "در حال بارگذاری طرح…",
   customiseSaveAsNew: "ذخیره به‌عنوان طرح جدید",
   customiseNewTitle: "طرح جدید",
@@ -181,7 +181,7 @@ const ur: Translated<typeof en> = {
   modeView: "دیکھیں",
   modeCustomise: "تبدیل کریں",
   customiseHint:
-    "تبدیلیاں اسی وقت ”{name}“ میں محفوظ ہوتی ہیں، اور اس ڈیزائن والے ہر آرڈر پر اثر کرتی ہیں۔ آرڈر فارم جو کچھ پوچھتا ہے، وہ صرف اسی لباس کو بدلتا ہے۔",
+    "تبدیلیاں اسی وقت ”{name}“ میں محفوظ ہوتی ہیں، اور اس ڈیزائن والے ہر آرڈر پر اثر کرتی ہیں۔ جو کچھ اس لباس کے جواب طے کرتے ہیں، وہ صرف اسی لباس کو بدلتا ہے۔",
   customiseLoading: "ڈیزائن لوڈ ہو رہا ہے…",
   customiseSaveAsNew: "نئے ڈیزائن کے طور پر محفوظ کریں",
   customiseNewTitle: "نیا ڈیزائن",

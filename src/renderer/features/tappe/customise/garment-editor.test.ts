@@ -112,15 +112,15 @@ test("what an edit changes of the garment is its answer, and what the answer can
 });
 
 test.each([
-  ["an answer sizes the locked pocket too, and nobody says that it stayed", design, sizedParams(4).pendulLength, 0],
+  ["an answer sizes the locked pocket too, and nobody says that it stayed", child, sizedParams(4).pendulLength, 0],
   [
-    "where the order form asks for no size the lock holds, and says so",
-    { ...design, paramBindings: [] },
+    "without an answer the lock holds, and says so",
+    {},
     design.params.find(({ key }) => key === "pendulLength")?.value,
     1,
   ],
-])("%s", async (_, set, length, notice) => {
-  const { store, notices } = open({}, set);
+])("%s", async (_, answers, length, notice) => {
+  const { store, notices } = open(answers);
   store.setLock("pendul", true);
   notices.length = 0;
   store.setWajab(4);
@@ -144,13 +144,6 @@ test("at the design's own size its other sizes can be changed and locked, and an
   expect(notices).toEqual([]);
   store.setWajab(5);
   expect([store.state.params.pendulLength, saved()]).toEqual([400, made]);
-});
-
-test("a size that the order form asks for is this garment's, also where nobody has answered yet", () => {
-  const { store, entries, saved } = open({});
-  const before = saved();
-  store.setWajab(3.5);
-  expect([entries.get("size")?.numberValue, saved()]).toEqual([3.5, before]);
 });
 
 test("some of the lanes that an answer fills cannot get a strip of their own", () => {
