@@ -236,6 +236,9 @@ test("if an upgrade cannot read what seemed whole, the copy from before it is no
   store("day 03");
   await start("03T09:00", "1.1.0", Infinity, ["whole", "damaged"]);
   expect(await kept()).toEqual(["damaged: day 03", "first_launch_today: day 02"]);
+  // The disk failed only for a moment.
+  await start("03T09:05", "1.1.0", Infinity, ["whole", "damaged", "whole"]);
+  expect(await kept()).toEqual(["app_version_changed: day 03", "first_launch_today: day 02"]);
   store("day 04");
   await start("04T09:00", "1.2.0");
   await start("04T09:05", "1.2.0", Infinity, ["whole", "damaged"]);

@@ -120,9 +120,9 @@ export function createSnapshots(options: SnapshotOptions) {
     await pruneSnapshots();
   }
 
-  /** The live data could not be upgraded after all, and the copy of it is no better. */
+  /** The live data could not be upgraded after all. The copy of it is no better, unless a later try succeeds. */
   async function noteDamaged(): Promise<void> {
-    if (opened) await changeManifest(opened, { reason: "damaged" });
+    if (opened) await settings.updateBackupConfig({ unopenedSnapshot: opened });
   }
 
   /** If the copy took the room that an upgrade of the database needs, the till would not open. */
