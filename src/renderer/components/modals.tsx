@@ -25,6 +25,7 @@ const keepFocus = (event: MouseEvent) => event.preventDefault();
 export function DialogBackdrop({ className, ...props }: PartProps<typeof KitDialog.Backdrop>) {
   return (
     <KitDialog.Backdrop
+      data-slot="dialog-backdrop"
       // A dialog over a dialog dims the lower one too.
       forceRender
       onMouseDown={keepFocus}

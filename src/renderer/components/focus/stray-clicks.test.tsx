@@ -69,3 +69,31 @@ test("a second press where a row has left its list does not press the next row's
   press(next, 900);
   expect(pressed.slice(3)).toEqual(["4", "5"]);
 });
+
+test("a second press where the new dialog does not reach leaves it open, and a later one is meant to close it", () => {
+  vi.useFakeTimers({ toFake: ["performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const [opener, backdrop] = [document.createElement("button"), document.createElement("div")];
+  backdrop.dataset.slot = "dialog-backdrop";
+  document.body.append(opener);
+  const onBackdrop = vi.fn<() => void>();
+  backdrop.addEventListener("click", onBackdrop);
+  const press = (target: HTMLElement, afterMs: number, clientX = 0) => {
+    vi.advanceTimersByTime(afterMs);
+    for (const type of PRESS)
+      target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX }));
+  };
+  const firstPlace = vi.spyOn(document, "elementFromPoint").mockReturnValue(backdrop);
+  onTestFinished(() => firstPlace.mockRestore());
+  press(opener, 0);
+  document.body.append(backdrop);
+  press(backdrop, 600);
+  expect(onBackdrop).not.toHaveBeenCalled();
+  press(backdrop, 700);
+  expect(onBackdrop).toHaveBeenCalledOnce();
+  press(opener, 0);
+  press(backdrop, 600, 300);
+  expect(onBackdrop).toHaveBeenCalledTimes(2);
+  opener.remove();
+  backdrop.remove();
+});

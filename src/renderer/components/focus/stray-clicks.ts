@@ -2,6 +2,9 @@ const CONTROLS = "a, button, label, summary, input, textarea, [role=option], [ro
 
 const controlOf = (target: unknown) => (target instanceof Element ? target.closest(CONTROLS) : null);
 
+/** Whoever presses again sooner has not seen what has come meanwhile. */
+const UNSEEN_MS = 1200;
+
 /**
  * When a row leaves its list, the same button of another row gets its place or the focus. Whoever presses "Take off" once
  * more, not having seen that, would take off that garment too, and nobody would notice. `data-row-actions` marks such
@@ -11,7 +14,11 @@ export const isOtherRows = (found: Element | null, pressed: Element, msSince: nu
   !pressed.isConnected &&
   pressed.closest("li, tr, [data-row-actions]") !== null &&
   pressed.textContent === found?.textContent &&
-  msSince < 1200;
+  msSince < UNSEEN_MS;
+
+/** A dialog may open beside the place that was pressed. Another press there would close it, and leave undone what was begun. */
+const isBesideNewDialog = (target: unknown, msSince: number) =>
+  target instanceof Element && target.matches("[data-slot=dialog-backdrop]") && msSince < UNSEEN_MS;
 
 /**
  * The second click of a double click belongs to the control that got the first. Where that has gone or moved meanwhile, it
@@ -32,7 +39,9 @@ export function ignoreStrayClicks(): void {
     const control = controlOf(target);
     isStray =
       last !== undefined &&
-      (detail > 1 || (isOtherRows(control, last.control, at - last.at) && Math.hypot(x - last.x, y - last.y) < 20)) &&
+      (detail > 1 ||
+        (Math.hypot(x - last.x, y - last.y) < 20 &&
+          (isOtherRows(control, last.control, at - last.at) || isBesideNewDialog(target, at - last.at)))) &&
       last.control !== control &&
       last.control !== controlOf(document.elementFromPoint(last.x, last.y));
     // A list opens as it is pressed.
