@@ -1,5 +1,5 @@
 import TriangleAlert from "lucide-react/icons/triangle-alert";
-import { type ReactNode, useState } from "react";
+import { Fragment, type ReactNode, useState } from "react";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert } from "#ui/components/Alert.tsx";
@@ -47,7 +47,12 @@ function MissingFinals() {
       const outcomes = await Promise.all(orders.map(({ id }) => recordFinalInvoice(database, id, context)));
       setFailed(outcomes.includes("failed"));
     });
-  const numbers = <Latin className="font-mono">{orders.map((order) => formatOrderNumber(order)).join(", ")}</Latin>;
+  const numbers = orders.map((order, place) => (
+    <Fragment key={order.id}>
+      {place > 0 && " · "}
+      <Latin className="font-mono whitespace-nowrap">{formatOrderNumber(order)}</Latin>
+    </Fragment>
+  ));
   return (
     <Strip>
       <div className="flex items-center gap-field">
