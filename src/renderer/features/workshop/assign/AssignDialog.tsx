@@ -66,7 +66,7 @@ function OpenDialog(props: AssignDialogProps) {
 
   return (
     <Dialog open onOpenChange={() => !isSaving && props.onClose()}>
-      <CappedDialogContent className={cn("mt-8 max-h-[calc(100dvh-4rem)]", isWide ? "sm:max-w-232" : "sm:max-w-136")}>
+      <CappedDialogContent className={cn("mt-8 max-h-[calc(100dvh-4rem)]", isWide ? "sm:max-w-220" : "sm:max-w-136")}>
         <form noValidate className="contents" onSubmit={submit}>
           <CappedDialogHeader className="pb-tight">
             <DialogTitle>{t[titleKey(target, offer)]}</DialogTitle>
