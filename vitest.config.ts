@@ -82,9 +82,8 @@ export default defineConfig({
           // Limits are for tests that hang. A busy machine takes four times as long as a quiet one.
           testTimeout: 300_000,
           hookTimeout: 300_000,
-          // Each file has its own head office, folders and ports, and a browser that takes more than one core, but also
-          // waits a good part of the time.
-          maxWorkers: Math.max(1, Math.min(7, availableParallelism() - 1)),
+          // Each file has its own head office, folders and ports, and a browser that takes more than one core.
+          maxWorkers: Math.max(1, Math.min(5, Math.floor(availableParallelism() * 0.65))),
           // After the other projects, which use every core.
           sequence: { groupOrder: 1 },
         },
