@@ -73,6 +73,7 @@ it.each([
   await page.locator("[type=submit]:focus").waitFor();
   await press("Tab");
   await press("Enter");
+  await page.locator("a[href$='/edit']").waitFor();
   await page.getByText("Calls after lunch").waitFor();
 
   // The same number, written in another way, is noticed while it is typed.
