@@ -1,7 +1,8 @@
 import { useEffect } from "react";
-import { NavigationType, useBlocker } from "react-router";
+import { type NavigateOptions, NavigationType, useBlocker, useNavigate } from "react-router";
 import { subscribe, tryInvoke } from "#bridge/page/client.ts";
 import { hasLastSaves } from "#ui/boot/last-saves.ts";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { isSomethingTyped, isTypedOnPage, leaveTypedWork } from "#ui/components/typed-work.ts";
 
 /** Asks before another page replaces typed work. Call it once, around all pages. */
@@ -13,6 +14,16 @@ export function useAskBeforeNavigating(): void {
   useEffect(() => {
     if (blocker.state === "blocked") leaveTypedWork(blocker.proceed, blocker.reset);
   }, [blocker]);
+}
+
+/** For the keys that open a page. What is typed before it has the focus goes there, or nowhere if typed work is asked about. */
+export function useOpenPage(): (path: string, options?: NavigateOptions) => void {
+  const navigate = useNavigate();
+  return (path, options) =>
+    void typeAhead(async () => {
+      await navigate(path, options);
+      return true;
+    });
 }
 
 /** Asks before the till is closed with typed work in it. */

@@ -14,8 +14,8 @@ let current: ReturnType<typeof startWait> | undefined;
  * the field that gets it. Other keys are ignored: they would press the button once more, or change the order that is about
  * to be paid.
  *
- * An `open` that ends with no dialog and at the same address has met an obstacle, and the text is dropped. Only where a field
- * on the same screen takes the focus, `open` returns `true`.
+ * An `open` that ends with no dialog and at the same address has met an obstacle, and the text is dropped. Where the focus
+ * moves all the same, to a field on the same screen or to a question that is about to come, `open` returns `true`.
  */
 export const typeAhead = (open: () => unknown): Promise<void> => (current ??= startWait()).run(open);
 

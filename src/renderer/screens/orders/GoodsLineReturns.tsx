@@ -1,18 +1,17 @@
 import Undo2 from "lucide-react/icons/undo-2";
 import { useId } from "react";
-import { useNavigate } from "react-router";
 import { isAllReturned, returnedQuantityOf } from "#shared/business/orders/order-figures.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { RETURN_REASONS } from "#shared/constants/stock.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { useIsOnline } from "#ui/features/goods/useStock.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
+import { useOpenPage } from "#ui/routes/leaving.ts";
 import { returnPathOf } from "#ui/routes/route-table.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { useShortcut } from "#ui/shortcuts/use-shortcut.ts";
@@ -65,9 +64,9 @@ export function GoodsLineReturns({ garment, brand }: { readonly garment: OrderDe
 export function ReturnOrExchangeButton({ orderId }: { readonly orderId: string }) {
   const t = useStrings();
   const online = useIsOnline();
-  const navigate = useNavigate();
+  const openPage = useOpenPage();
   const noteId = useId();
-  const go = () => void typeAhead(() => navigate(returnPathOf(orderId)));
+  const go = () => openPage(returnPathOf(orderId));
   // Bound offline too, or the shell's own F6 would leave the order for an empty returns screen.
   useShortcut("returns", online ? go : ignore);
   return (

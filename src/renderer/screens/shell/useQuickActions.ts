@@ -1,6 +1,6 @@
-import { useLocation, useNavigate } from "react-router";
-import { typeAhead } from "#ui/components/focus/type-ahead.ts";
+import { useLocation } from "react-router";
 import { SEARCH_SHORTCUT } from "#ui/components/search-shortcut.tsx";
+import { useOpenPage } from "#ui/routes/leaving.ts";
 import { isOpenTo, useRouteAccess } from "#ui/routes/navigation.ts";
 import { type AppRoute, ROUTES } from "#ui/routes/route-table.ts";
 import { useAccountActions } from "#ui/screens/shell/useAccountActions.ts";
@@ -24,13 +24,13 @@ interface QuickActionsModel {
 export function useQuickActions(): QuickActionsModel {
   const t = useStrings();
   const { pathname } = useLocation();
-  const navigate = useNavigate();
+  const openPage = useOpenPage();
   const access = useRouteAccess();
   const { clock, switchStaff } = useAccountActions();
 
   const isAt = ({ path }: AppRoute) => pathname === path;
   const navigatorTo = (route: AppRoute, state?: object) =>
-    isOpenTo(route, access) && !isAt(route) ? () => void typeAhead(() => navigate(route.path, { state })) : undefined;
+    isOpenTo(route, access) && !isAt(route) ? () => openPage(route.path, { state }) : undefined;
   const goToNewOrder = navigatorTo(ROUTES.newOrder);
   const goToParked = navigatorTo(ROUTES.newOrder, { parked: true });
   const goToShelves = navigatorTo(ROUTES.shelves);
