@@ -21,7 +21,12 @@ export async function servePages(outDir: string): Promise<ServedPages> {
     build: { outDir },
     preview: { port: 0, headers },
   });
-  const browser = await chromium.launch({ executablePath: findBrowser() ?? "", args: ["--no-sandbox"] });
+  // The features cost every window two processes for an address bar that nobody sees, and a pause before the first frame.
+  const features = "WebUIOmniboxPopup,WebUIOmniboxAimPopup,PaintHolding";
+  const browser = await chromium.launch({
+    executablePath: findBrowser() ?? "",
+    args: ["--no-sandbox", `--disable-features=${features}`],
+  });
   return {
     browser,
     baseUrl: server.resolvedUrls?.local[0] ?? "",
