@@ -64,8 +64,8 @@ export default defineConfig({
       {
         test: {
           name: "pages",
-          // Starts faster than processes.
-          pool: "threads",
+          // Starts a file in half the time of other pools.
+          pool: "vmThreads",
           include: ["src/renderer/**/*.test.tsx", "src/print/**/*.test.{ts,tsx}", BUILDER],
           environment: "happy-dom",
           ...PATIENT,

@@ -5,6 +5,17 @@ const PRESS = ["mousedown", "click"];
 
 ignoreStrayClicks();
 
+let pressedAt = 0;
+
+function press(target: HTMLElement, afterMs: number, clientX = 0): void {
+  pressedAt += afterMs;
+  for (const type of PRESS) {
+    const event = new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX });
+    Object.defineProperty(event, "timeStamp", { value: pressedAt });
+    target.dispatchEvent(event);
+  }
+}
+
 test("the second click of a double click presses nothing that has taken the place of what got the first", () => {
   const presses: string[] = [];
   // As a dialog listens for a click on its backdrop.
@@ -34,8 +45,6 @@ test("the second click of a double click presses nothing that has taken the plac
 });
 
 test("a second press where a row has left its list does not press the next row's button", () => {
-  vi.useFakeTimers({ toFake: ["performance"] });
-  onTestFinished(() => void vi.useRealTimers());
   const pressed: string[] = [];
   const addRow = (name: string, text: string) => {
     const row = document.createElement("li");
@@ -48,11 +57,6 @@ test("a second press where a row has left its list does not press the next row's
     row.append(button);
     document.body.append(row);
     return button;
-  };
-  const press = (button: HTMLElement, afterMs: number) => {
-    vi.advanceTimersByTime(afterMs);
-    for (const type of PRESS)
-      button.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 }));
   };
   const [first, second, other] = [addRow("1", "Take off"), addRow("2", "Take off"), addRow("3", "Hand over")];
   press(first, 0);
@@ -71,18 +75,11 @@ test("a second press where a row has left its list does not press the next row's
 });
 
 test("a second press where the new dialog does not reach leaves it open, and a later one is meant to close it", () => {
-  vi.useFakeTimers({ toFake: ["performance"] });
-  onTestFinished(() => void vi.useRealTimers());
   const [opener, backdrop] = [document.createElement("button"), document.createElement("div")];
   backdrop.dataset.slot = "dialog-backdrop";
   document.body.append(opener);
   const onBackdrop = vi.fn<() => void>();
   backdrop.addEventListener("click", onBackdrop);
-  const press = (target: HTMLElement, afterMs: number, clientX = 0) => {
-    vi.advanceTimersByTime(afterMs);
-    for (const type of PRESS)
-      target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX }));
-  };
   const firstPlace = vi.spyOn(document, "elementFromPoint").mockReturnValue(backdrop);
   onTestFinished(() => firstPlace.mockRestore());
   press(opener, 0);
