@@ -27,7 +27,7 @@ export function AlertBanner() {
   return (
     <Alert
       variant="destructive"
-      className="flex shrink-0 items-center rounded-none border-x-0 border-t-0 py-tight ps-screen pe-group [&>svg]:mt-0"
+      className="flex shrink-0 items-center rounded-none border-x-0 border-b-0 py-tight ps-screen pe-group [&>svg]:mt-0"
     >
       <TriangleAlert />
       <p className="min-w-0 flex-1">

@@ -120,7 +120,7 @@ function OverdueRow({ invoiceNumber, waitedMinutes }: OverdueRecord) {
 }
 
 const Strip = ({ children }: { readonly children: ReactNode }) => (
-  <Alert variant="warning" className="shrink-0 rounded-none border-x-0 border-t-0 px-screen py-near">
+  <Alert variant="warning" className="shrink-0 rounded-none border-x-0 border-b-0 px-screen py-near">
     <TriangleAlert />
     {children}
   </Alert>

@@ -49,7 +49,8 @@ export function AppShell() {
         <ShellNav />
         <SidebarInset className="relative">
           <ShellHeader />
-          <div data-slot="shell-notices" className="shrink-0">
+          {/* Shown at the foot, like a screen's own notices: above the screen they would move it at any moment. */}
+          <div data-slot="shell-notices" className="order-last shrink-0">
             <DataLossBanner />
             <FbrBanner />
             <LeftoverBanner />

@@ -13,7 +13,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 /** Everybody sees it. Managers can restore a snapshot or a backup, and end the notice. */
 export const DataLossBanner = () => (
-  <DataLossNotice className="shrink-0 rounded-none border-x-0 border-t-0 px-screen py-near">
+  <DataLossNotice className="shrink-0 rounded-none border-x-0 border-b-0 px-screen py-near">
     {useSession().can("device.manage") && <ManagersButtons />}
   </DataLossNotice>
 );

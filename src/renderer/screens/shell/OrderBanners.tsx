@@ -41,7 +41,7 @@ interface OrderBannerProps {
 function OrderBanner({ text, orders, pathOf }: OrderBannerProps) {
   if (!orders?.length) return null;
   return (
-    <Alert variant="warning" className="shrink-0 rounded-none border-x-0 border-t-0 px-screen py-near">
+    <Alert variant="warning" className="shrink-0 rounded-none border-x-0 border-b-0 px-screen py-near">
       <TriangleAlert />
       <p>
         {text}{" "}
