@@ -50,7 +50,7 @@ export function AppShell() {
         <SidebarInset className="relative">
           <ShellHeader />
           {/* Shown at the foot, like a screen's own notices: above the screen they would move it at any moment. */}
-          <div data-slot="shell-notices" className="order-last shrink-0">
+          <div data-slot="shell-notices" className="order-last shrink-0 *:untouched">
             <DataLossBanner />
             <FbrBanner />
             <LeftoverBanner />
