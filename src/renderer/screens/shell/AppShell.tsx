@@ -49,8 +49,11 @@ export function AppShell() {
         <ShellNav />
         <SidebarInset className="relative">
           <ShellHeader />
-          {/* Shown at the foot, like a screen's own notices: above the screen they would move it at any moment. */}
-          <div data-slot="shell-notices" className="order-last shrink-0 *:untouched">
+          {/*
+            Shown at the foot, like a screen's own notices: above the screen they would move it at any moment. Clipped,
+            because Urdu letters reach below their line, and the whole window would scroll.
+          */}
+          <div data-slot="shell-notices" className="order-last shrink-0 overflow-clip *:untouched">
             <DataLossBanner />
             <FbrBanner />
             <LeftoverBanner />
