@@ -1,6 +1,7 @@
 import { Suspense, useEffect, useRef } from "react";
 import { Outlet, useLocation } from "react-router";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { ignorePressesAfterMoves } from "#ui/components/focus/after-moves.ts";
 import { focusUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SidebarInset } from "#ui/components/Sidebar.tsx";
@@ -74,6 +75,7 @@ function ScreenRegion() {
     // So that the next Tab goes into the screen and not through the navigation again, unless the screen took the focus.
     if (!region.current?.contains(document.activeElement)) focusUnlessCovered(region.current, { preventScroll: true });
   }, []);
+  useEffect(() => (region.current ? ignorePressesAfterMoves(region.current) : undefined), []);
   return (
     <div ref={region} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
       <ScreenErrorBoundary inline>
