@@ -91,14 +91,23 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   );
 }
 
+interface Question {
+  readonly number: number;
+  readonly leave: () => void;
+  readonly stay?: (() => void) | undefined;
+}
+
 /**
  * Has everything that would close a page or a dialog ask before it throws typed work away. Render `question`; that of a
  * dialog inside it. `leave` is for a way out that belongs to the page or the dialog itself.
  */
 export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boolean, isOpen = true) {
   const t = useStrings();
-  const [asked, setAsked] = useState<{ readonly leave: () => void; readonly stay?: (() => void) | undefined }>();
-  const [ask] = useState((): AskToLeave => (leave, stay) => setAsked({ leave, stay }));
+  const [asked, setAsked] = useState<Question>();
+  const questions = useRef(0);
+  const [ask] = useState(
+    (): AskToLeave => (leave, stay) => setAsked({ number: (questions.current += 1), leave, stay }),
+  );
   const latest = useRef(hasTyped);
   useLayoutEffect(() => {
     latest.current = hasTyped;
@@ -110,12 +119,15 @@ export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boo
 
   const question = asked && (
     <ConfirmDialog
+      // Somebody may ask again while the last question fades out.
+      key={asked.number}
       title={t.orderDiscardChangesTitle}
       body={t.profileDiscardBody}
       action={t.orderDiscardChanges}
       variant="destructive"
       onConfirm={asked.leave}
       onClose={() => {
+        if (asked.number !== questions.current) return;
         setAsked(undefined);
         asked.stay?.();
       }}
