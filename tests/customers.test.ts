@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { openList, openListOfThousands, typeAndWatch } from "./customer-list.ts";
 import { tabTo, TillPages } from "./till-page.ts";
 
@@ -105,6 +105,36 @@ it("says what is missing at Enter, and moves no field for it", async () => {
   await page.keyboard.type("none");
   await page.getByText("at least one digit").waitFor();
   expect(await page.locator("textarea").boundingBox()).toEqual(before);
+});
+
+it("asks again when somebody stays and presses F1 once more before the question has faded out", async () => {
+  const page = await till.open({ lang: "en" });
+  await openList(page);
+  await page.locator("header a[href='/customers/new']").click();
+  await page.locator("form input:focus").waitFor();
+  await page.keyboard.type("Sara Haddad");
+  const question = page.locator("[role=alertdialog] button:focus");
+  await page.keyboard.press("F1");
+  await question.waitFor();
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("F1");
+  await question.waitFor();
+  expect(await page.locator("form input").first().inputValue()).toBe("Sara Haddad");
+  await page.getByRole("alertdialog").locator("[type=submit]").click();
+  await page.locator("#order-business-line").waitFor();
+});
+
+it("takes no press in the moment after a notice has moved the page", async () => {
+  const page = await till.open({ lang: "en" });
+  const takesPresses = () =>
+    page.evaluate<boolean>(`new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame)).then(() => {
+      const { x, y } = document.querySelector("[data-slot=screen-body] a").getBoundingClientRect();
+      return document.elementFromPoint(x + 20, y + 20).closest("[data-slot=screen-body] a") !== null;
+    })`);
+  expect(await takesPresses()).toBe(true);
+  await page.evaluate("document.querySelector('[data-slot=shell-notices]').append('An alert')");
+  expect(await takesPresses()).toBe(false);
+  await vi.waitFor(async () => expect(await takesPresses()).toBe(true));
 });
 
 it("never loses the focus, and acts once on three presses", async () => {
