@@ -76,7 +76,7 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
   return (
     <div
       ref={stayUnderHeader}
-      className="relative grid min-h-0 flex-1 scroll-pt-screen auto-rows-max grid-cols-1 gap-near overflow-y-auto bg-background p-field pb-24 [scrollbar-gutter:stable] has-[:focus-visible]:scroll-pb-24"
+      className="relative grid min-h-0 flex-1 scroll-pt-screen auto-rows-max grid-cols-1 gap-near overflow-y-auto bg-background p-field pb-40 [scrollbar-gutter:stable] has-[:focus-visible]:scroll-pb-40"
     >
       {onDismissProfileNotices && (
         <ProfileNoticeSummary

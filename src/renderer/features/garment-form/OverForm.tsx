@@ -7,8 +7,8 @@ interface OverFormProps {
 }
 
 /**
- * Messages that come and go while somebody works in the form. They lie over its end, which has room for them: above the
- * form they would move it, and the next press would choose another option.
+ * Messages that come and go while somebody works in the form. They lie over its end, which has room for one of them below
+ * the shell's notices: above the form they would move it, and the next press would choose another option.
  */
 export const OverForm = ({ error, children }: OverFormProps) => (
   <div

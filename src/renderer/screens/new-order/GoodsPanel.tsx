@@ -99,7 +99,7 @@ export function GoodsPanel(props: GoodsPanelProps) {
           <WaitingScans codes={panel.waiting} disabled={disabled || !results} onPick={panel.scanWaiting} />
         )}
         {catalogue && <CategoryRow categories={catalogue.categories} browsed={browsed} onBrowse={browse} />}
-        <div ref={list} className="-m-tight min-h-0 flex-1 scroll-pb-24 overflow-y-auto p-tight pb-24">
+        <div ref={list} className="-m-tight min-h-0 flex-1 scroll-pb-32 overflow-y-auto p-tight pb-32">
           <GoodsResults results={results} disabled={disabled} hasText={text.trim() !== ""} onPick={panel.pick} />
         </div>
         <p className="flex items-center gap-tight text-xs text-muted-foreground">
