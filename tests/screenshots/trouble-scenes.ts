@@ -19,7 +19,7 @@ export const troubleScenes = (): Scene[] => [
   at("backup-folder-gone", ROUTES.home.path, removeBackupFolder, ({ page }) => goTo(page, ROUTES.backup.path)),
   at("fbr-overdue", ROUTES.home.path, leaveInvoicesUnaccepted, click("fbrNearDetails")),
   at("day-closed-meanwhile", ROUTES.dayClosing.path, click("dayClosingFile"), closeDayElsewhere),
-  at("banners", ROUTES.orders.path, click("fbrNearHide"), cancelOrderOnly, loseFinalInvoice),
+  at("banners", ROUTES.orders.path, cancelOrderOnly, loseFinalInvoice),
   at("printing-off-update-ready", ROUTES.settings.path, haltPrinting, announceUpdate),
   at("writes-refused", ROUTES.newOrder.path, ({ till }) => Promise.resolve(till.office.setFaults([REFUSAL])), sell),
   andThen("writes-waiting", ({ till }) => Promise.resolve(till.office.setFaults([{ kind: "gone" }])), sell),

@@ -44,7 +44,7 @@ test("lists this till's overdue records, shows instead that the program is down,
   const headline = fill(WORDS.fbrNearMany, { n: 3 });
   await vi.waitFor(() => expect(container.textContent).toContain(headline));
   act(() => container.querySelector("button")?.click());
-  expect([...container.querySelectorAll("li")].map((row) => row.textContent)).toEqual([
+  expect([...document.querySelectorAll("li")].map((row) => row.textContent)).toEqual([
     expect.stringMatching(/T0-0001.*216.*0[01]/),
     expect.stringMatching(/T1-0004.*192.*0[01]/),
     expect.stringMatching(/T1-0001.*20.*0[56]/),

@@ -5,6 +5,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
+import { Popover, PopoverContent, PopoverTrigger } from "#ui/components/Popover.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { finalsNeedUpdate$, recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { ordersMissingFinal$ } from "#ui/db/fiscal/missing-finals.ts";
@@ -79,7 +80,6 @@ function StuckRecords() {
   const downSince = useImsDownSince();
   const scope = isTier3 && brandId && storeId && deviceId && { brandId, storeId, deviceId, formerDeviceIds };
   const overdue = useTolerantStream("the FBR overdue records", overdueRecords$, scope) ?? [];
-  const [isOpen, setOpen] = useState(false);
 
   if (!isTier3 || !brand) return null;
   if (downSince !== undefined) {
@@ -91,24 +91,30 @@ function StuckRecords() {
     );
   }
   if (overdue.length === 0) return null;
+  const headline = overdue.length === 1 ? t.fbrNearOne : fill(t.fbrNearMany, { n: overdue.length });
   return (
     <Strip>
       <div className="flex items-center gap-field">
-        <p className="font-title">{overdue.length === 1 ? t.fbrNearOne : fill(t.fbrNearMany, { n: overdue.length })}</p>
-        <Button variant="outline" size="xs" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-          {isOpen ? t.fbrNearHide : t.fbrNearDetails}
-        </Button>
+        <p className="font-title">{headline}</p>
+        {/* Over the screen: in the strip the list would lift the button, and a second press would meet something else. */}
+        <Popover>
+          <PopoverTrigger
+            render={(trigger, { open }) => (
+              <Button {...trigger} variant="outline" size="xs">
+                {open ? t.fbrNearHide : t.fbrNearDetails}
+              </Button>
+            )}
+          />
+          <PopoverContent aria-label={headline} side="top" initialFocus={false} className="w-96">
+            <ul ref={scrollStop} className="max-h-40 list-disc overflow-y-auto ps-5">
+              {overdue.map((record) => (
+                <OverdueRow key={record.id} {...record} />
+              ))}
+            </ul>
+            <p>{t.fbrNearFoot}</p>
+          </PopoverContent>
+        </Popover>
       </div>
-      {isOpen && (
-        <>
-          <ul ref={scrollStop} className="my-tight max-h-40 list-disc overflow-y-auto ps-5">
-            {overdue.map((record) => (
-              <OverdueRow key={record.id} {...record} />
-            ))}
-          </ul>
-          <p>{t.fbrNearFoot}</p>
-        </>
-      )}
     </Strip>
   );
 }
