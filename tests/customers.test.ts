@@ -107,7 +107,7 @@ it("says what is missing at Enter, and moves no field for it", async () => {
   expect(await page.locator("textarea").boundingBox()).toEqual(before);
 });
 
-it("asks again when somebody stays and presses F1 once more before the question has faded out", async () => {
+it("asks again when somebody stays and presses F1 once more, and keeps what is typed right after the answer", async () => {
   const page = await till.open({ lang: "en" });
   await openList(page);
   await page.locator("header a[href='/customers/new']").click();
@@ -120,8 +120,21 @@ it("asks again when somebody stays and presses F1 once more before the question 
   await page.keyboard.press("F1");
   await question.waitFor();
   expect(await page.locator("form input").first().inputValue()).toBe("Sara Haddad");
-  await page.getByRole("alertdialog").locator("[type=submit]").click();
-  await page.locator("#order-business-line").waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("0912345");
+  await vi.waitFor(async () => expect(await page.locator("#customer-picker-box").inputValue()).toBe("0912345"));
+});
+
+it("stays on the page of the last key, although New order is still preparing its order", async () => {
+  const page = await till.open({ lang: "en" });
+  await openList(page);
+  await page.keyboard.press("F1");
+  await page.keyboard.press("F4");
+  await page.keyboard.type("0912345");
+  const box = page.locator("[data-slot=screen-body] input").first();
+  await vi.waitFor(async () => expect(await box.inputValue()).toBe("0912345"));
+  expect(new URL(page.url()).pathname).toBe("/shelves");
 });
 
 it("takes no press in the moment after a notice has moved the page", async () => {

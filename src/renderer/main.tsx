@@ -34,7 +34,8 @@ createRoot(container).render(
       <LanguageProvider>
         <AppDirection>
           <TooltipProvider>
-            <RouterProvider router={router} />
+            {/* In a transition, the screen that is left would still take keys, and could change the address back. */}
+            <RouterProvider router={router} useTransitions={false} />
             <Toaster2 richColors />
           </TooltipProvider>
         </AppDirection>

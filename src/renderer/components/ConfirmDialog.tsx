@@ -91,23 +91,14 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   );
 }
 
-interface Question {
-  readonly number: number;
-  readonly leave: () => void;
-  readonly stay?: (() => void) | undefined;
-}
-
 /**
  * Has everything that would close a page or a dialog ask before it throws typed work away. Render `question`; that of a
  * dialog inside it. `leave` is for a way out that belongs to the page or the dialog itself.
  */
 export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boolean, isOpen = true) {
   const t = useStrings();
-  const [asked, setAsked] = useState<Question>();
-  const questions = useRef(0);
-  const [ask] = useState(
-    (): AskToLeave => (leave, stay) => setAsked({ number: (questions.current += 1), leave, stay }),
-  );
+  const [asked, setAsked] = useState<{ readonly number: number; readonly leave: () => void }>();
+  const [ask] = useState((): AskToLeave => (leave) => setAsked((last) => ({ number: (last?.number ?? 0) + 1, leave })));
   const latest = useRef(hasTyped);
   useLayoutEffect(() => {
     latest.current = hasTyped;
@@ -126,11 +117,7 @@ export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boo
       action={t.orderDiscardChanges}
       variant="destructive"
       onConfirm={asked.leave}
-      onClose={() => {
-        if (asked.number !== questions.current) return;
-        setAsked(undefined);
-        asked.stay?.();
-      }}
+      onClose={() => setAsked((now) => (now === asked ? undefined : now))}
     />
   );
   return { leave: (close: () => void) => (hasTyped() ? ask(close) : close()), question };

@@ -1,7 +1,7 @@
 import { createContext } from "react";
 
-/** Runs `leave` if the user agrees to lose what is typed. `stay` runs once the question is closed. */
-export type AskToLeave = (leave: () => void, stay?: () => void) => void;
+/** Runs `leave` if the user agrees to lose what is typed. */
+export type AskToLeave = (leave: () => void) => void;
 
 /** What loses its typed text when it closes: a page, a form that opens on it or in a dialog, or a confirmation. */
 export interface TypedPlace {
@@ -25,11 +25,11 @@ export const isTypedOnPage = (): boolean => places.some((place) => place.kind ==
 export const isSomethingTyped = (): boolean => places.some((place) => place.hasTyped());
 
 /** For whatever takes the user away from the page and its dialogs. Asks once for all of them. */
-export const leaveTypedWork: AskToLeave = (leave, stay) => {
+export const leaveTypedWork: AskToLeave = (leave) => {
   // In the topmost dialog, which would take a click on a question beneath it for a click beside itself. A confirmation has
   // no such clicks, and may be the question that is being asked already.
   const top = places.findLast(({ kind, hasTyped }) => kind !== "confirmation" || hasTyped());
-  if (top && isSomethingTyped()) top.ask(leave, stay);
+  if (top && isSomethingTyped()) top.ask(leave);
   else leave();
 };
 

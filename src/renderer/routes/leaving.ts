@@ -12,18 +12,22 @@ export function useAskBeforeNavigating(): void {
     historyAction === NavigationType.Replace ? isTypedOnPage() : isSomethingTyped(),
   );
   useEffect(() => {
-    if (blocker.state === "blocked") leaveTypedWork(blocker.proceed, blocker.reset);
+    // Whoever stays leaves it blocked, until the next page is asked for.
+    if (blocker.state === "blocked") leaveTypedWork(() => openPage(blocker.proceed));
   }, [blocker]);
 }
 
-/** For the keys that open a page. What is typed before it has the focus goes there, or nowhere if typed work is asked about. */
+/** What is typed before the page has the focus goes there, or nowhere if typed work is asked about. */
+const openPage = (open: () => void | Promise<void>) =>
+  void typeAhead(async () => {
+    await open();
+    return true;
+  });
+
+/** For the keys that open a page. */
 export function useOpenPage(): (path: string, options?: NavigateOptions) => void {
   const navigate = useNavigate();
-  return (path, options) =>
-    void typeAhead(async () => {
-      await navigate(path, options);
-      return true;
-    });
+  return (path, options) => openPage(() => navigate(path, options));
 }
 
 /** Asks before the till is closed with typed work in it. */

@@ -65,7 +65,7 @@ export function renderScreen(screen: ReactNode, first: ScreenContext) {
       >
         <ReplicationContext value={{ ...IDLE, ...status }}>
           <SessionContext value={{ ...SIGNED_IN, ...session } as SessionValue}>
-            <RouterProvider router={router} />
+            <RouterProvider router={router} useTransitions={false} />
           </SessionContext>
         </ReplicationContext>
       </BootContext>

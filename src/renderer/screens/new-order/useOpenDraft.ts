@@ -31,17 +31,15 @@ export interface OpenDraft {
 export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft {
   const { database, terminal } = useBoot();
   const [params, setParams] = useSearchParams();
-  const addressed = params.get("draft") || undefined;
-
-  // The router renders a new address a little later than the state that goes with it.
-  const [opened, setOpened] = useState<OrderDraft>();
-  if (opened && opened.id === addressed) setOpened(undefined);
-  const id = opened?.id ?? addressed;
+  const id = params.get("draft") || undefined;
   const stored = useDraft(id);
   const isOwn = stored?.storeId === storeId;
+  /** Shown until the database has given it. */
+  const [opened, setOpened] = useState<OrderDraft>();
 
   const [last, keep] = useState<OrderDraft>();
-  const current = isOwn ? stored : opened;
+  const isReading = stored === undefined && opened?.id === id;
+  const current = isOwn ? stored : isReading ? opened : undefined;
   const [notice, setNotice] = useState<{ readonly draftId: string; readonly key: StartNotice }>();
   if (current && current !== last) {
     keep(current);
