@@ -18,7 +18,8 @@ function openCanvas(params: ParamMap = {}, readOnly = false) {
   const store = new Store({ state: { params }, readOnly });
   const stage = h("div");
   const wrapper = document.body.appendChild(h("div", null, stage));
-  Object.defineProperties(stage, { clientWidth: { value: SIZE.width }, clientHeight: { value: SIZE.height } });
+  let stageHeight = SIZE.height;
+  Object.defineProperties(stage, { clientWidth: { value: SIZE.width }, clientHeight: { get: () => stageHeight } });
   const onNotify = vi.fn<(message: string) => void>();
   const inst = new Inst(
     wrapper,
@@ -26,6 +27,7 @@ function openCanvas(params: ParamMap = {}, readOnly = false) {
     store,
   );
   inst.raf = () => 0;
+  const resizes = vi.spyOn(inst, "observeResize");
   store.notify = inst.toast;
   onTestFinished(() => inst.dispose());
 
@@ -59,6 +61,10 @@ function openCanvas(params: ParamMap = {}, readOnly = false) {
     onNotify,
     s: fitted.s,
     at,
+    setHeight: (height: number) => {
+      stageHeight = height;
+      for (const [, report] of resizes.mock.calls) report();
+    },
     pointer,
     drag,
     click: (point: Point, more: object = {}) => drag(point, 0, 0, more),
@@ -203,6 +209,26 @@ describe("handles", () => {
     const { store, drag, at, s } = openCanvas({ sheetMode: 1, sheetWidth: 1120, sheetHeight: 1503 });
     drag(at({ x: 1120, y: 751 }), mm * s, 30, { shiftKey });
     expect(store.built.sheet).toEqual({ width, height: 1503 });
+  });
+
+  it("a notice that comes beneath the canvas during a drag changes no size, and moves nothing", () => {
+    const { store, pointer, at, s, setHeight, wheel, sheetPointAt } = openCanvas({
+      sheetMode: 1,
+      sheetWidth: 1120,
+      sheetHeight: 1503,
+    });
+    const edge = at({ x: 1120, y: 751 });
+    const dragged = { x: edge.x + 20 * s, y: edge.y };
+    pointer("down", edge);
+    setHeight(1200);
+    pointer("move", dragged);
+    pointer("up", dragged);
+    expect(store.built.sheet).toEqual({ width: 1140, height: 1503 });
+
+    wheel(100);
+    const before = sheetPointAt(edge);
+    setHeight(SIZE.height);
+    expect(sheetPointAt(edge)).toEqual(before);
   });
 
   it("a mere press on the sheet's corner does not fix its size", () => {

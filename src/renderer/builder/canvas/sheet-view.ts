@@ -159,8 +159,9 @@ export class SheetView {
 
   #resize(host: HTMLElement): void {
     const { viewport } = this.#state;
+    const { width } = viewport.size;
     viewport.resize(host.clientWidth, host.clientHeight);
-    if (!viewport.touched) this.fit(false);
+    if (!viewport.touched && viewport.size.width !== width) this.fit(false);
     this.requestDraw();
   }
 
