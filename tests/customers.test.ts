@@ -126,7 +126,7 @@ it("asks again when somebody stays and presses F1 once more, and keeps what is t
   await vi.waitFor(async () => expect(await page.locator("#customer-picker-box").inputValue()).toBe("0912345"));
 });
 
-it("stays on the page of the last key, although New order is still preparing its order", async () => {
+it("types into the page that was opened last, although New order is still preparing its order", async () => {
   const page = await till.open({ lang: "en" });
   await openList(page);
   await page.keyboard.press("F1");
@@ -135,6 +135,9 @@ it("stays on the page of the last key, although New order is still preparing its
   const box = page.locator("[data-slot=screen-body] input").first();
   await vi.waitFor(async () => expect(await box.inputValue()).toBe("0912345"));
   expect(new URL(page.url()).pathname).toBe("/shelves");
+  await page.locator("a[href='/orders/new']").first().click();
+  await page.keyboard.type("0912345");
+  await vi.waitFor(async () => expect(await page.locator("#customer-picker-box").inputValue()).toBe("0912345"));
 });
 
 it("takes no press in the moment after a notice has moved the page", async () => {

@@ -1,4 +1,6 @@
+import { useEffect } from "react";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { useActiveStore, useBrand, useStoreZoneOf } from "#ui/hooks/frame.ts";
 import { NewOrderView } from "#ui/screens/new-order/NewOrderView.tsx";
@@ -10,6 +12,8 @@ export function NewOrderScreen() {
   const brand = useBrand();
   const store = useActiveStore();
   const zone = useStoreZoneOf(brand, store);
+  // Its first field has the focus only when the order has been read.
+  useEffect(() => void typeAhead(() => true), []);
   return brand && store && zone ? <AtCounter key={store.id} counter={{ brand, store, zone }} /> : <ScreenLoading />;
 }
 
