@@ -126,8 +126,6 @@ test("the notice of a missing answer moves nothing as it goes, so a double click
   const place = async () => (await option.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   const { y: top, height } = await place();
   await page.setViewportSize({ width: 1366, height: Math.ceil(top + height) + 20 });
-  // A screen that has just changed its height takes no press.
-  await option.click({ trial: true });
   const before = await place();
   await page.mouse.click(before.x + before.width / 2, before.y + height / 2);
   await option.locator("[aria-checked=true]").waitFor();

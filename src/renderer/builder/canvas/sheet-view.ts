@@ -40,6 +40,7 @@ export class SheetView {
   readonly #resizes: { disconnect(): void };
   #frame?: number;
   #quietTimer?: number;
+  #windowHeight = 0;
   #reportedScale?: number;
   /** The geometry that was last painted sharp, which also happens during a drag when a slider is held still. */
   #sharpened?: BuiltGeometry;
@@ -159,9 +160,15 @@ export class SheetView {
 
   #resize(host: HTMLElement): void {
     const { viewport } = this.#state;
-    const { width } = viewport.size;
-    viewport.resize(host.clientWidth, host.clientHeight);
-    if (!viewport.touched && viewport.size.width !== width) this.fit(false);
+    const { clientWidth: width, clientHeight: height } = host;
+    if (width === viewport.size.width && innerHeight === this.#windowHeight) {
+      // A notice has come or gone beneath the canvas. It must move nothing, least of all during a drag.
+      viewport.size = { width, height };
+    } else {
+      viewport.resize(width, height);
+      if (!viewport.touched) this.fit(false);
+    }
+    this.#windowHeight = innerHeight;
     this.requestDraw();
   }
 

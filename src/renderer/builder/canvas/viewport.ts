@@ -16,7 +16,7 @@ interface ViewAnimation {
 export class Viewport {
   view: ViewTransform = { s: 1, ox: 0, oy: 0 };
   size: Size = { width: 1, height: 1 };
-  /** Whether the user has moved the view since the last fit. An untouched view is fitted again when its width changes. */
+  /** Whether the user has moved the view since the last fit. An untouched view is fitted again when it is resized. */
   touched = false;
   #animation?: ViewAnimation;
   readonly #changed: () => void;
@@ -50,16 +50,13 @@ export class Viewport {
     this.#goTo({ s, ox: ox + dx, oy: oy + dy }, false);
   }
 
-  /**
-   * A touched view keeps its centre from side to side, and one that is still on its way arrives. The height changes also when
-   * a notice comes or goes beneath, perhaps during a drag, so it moves nothing.
-   */
+  /** A touched view keeps its centre, and one that is still on its way arrives. */
   resize(width: number, height: number): void {
     const before = this.size;
     this.size = { width: Math.max(1, width), height: Math.max(1, height) };
-    if (!this.touched || before.width <= 1) return;
-    const shift = (this.size.width - before.width) / 2;
-    const centred = (view: ViewTransform) => ({ ...view, ox: view.ox + shift });
+    if (!this.touched || before.width <= 1 || before.height <= 1) return;
+    const [dx, dy] = [(this.size.width - before.width) / 2, (this.size.height - before.height) / 2];
+    const centred = ({ s, ox, oy }: ViewTransform) => ({ s, ox: ox + dx, oy: oy + dy });
     this.view = centred(this.view);
     if (this.#animation) {
       const { startedAt, from, to } = this.#animation;

@@ -5,6 +5,33 @@ const controlOf = (target: unknown) => (target instanceof Element ? target.close
 /** Whoever presses again sooner has not seen what has come meanwhile. */
 const UNSEEN_MS = 1200;
 
+/** Whoever presses sooner has not seen that something has moved. */
+const MOVE_UNSEEN_MS = 600;
+
+const movedAt = new WeakMap<Element, number>();
+
+/**
+ * Gives `frame` the height of the notices in it, and remembers which controls that moves: a press is meant for what stood
+ * there before. Until the frame follows, everything is still in its former place.
+ */
+export function followNotices(frame: HTMLElement | null): (() => void) | undefined {
+  const notices = frame?.firstElementChild;
+  if (!notices) return undefined;
+  const sizes = new ResizeObserver(() => {
+    const controls = [...document.querySelectorAll(CONTROLS)];
+    const placeOf = (control: Element) => control.getBoundingClientRect().top;
+    const places = controls.map(placeOf);
+    frame.style.height = `${notices.getBoundingClientRect().height}px`;
+    const now = performance.now();
+    for (const control of controls.filter((one, at) => placeOf(one) !== places[at])) movedAt.set(control, now);
+  });
+  sizes.observe(notices);
+  return () => sizes.disconnect();
+}
+
+const hasJustMoved = (control: Element | null, now: number) =>
+  control !== null && now - (movedAt.get(control) ?? -Infinity) < MOVE_UNSEEN_MS;
+
 /**
  * When a row leaves its list, the same button of another row gets its place or the focus. Whoever presses "Take off" once
  * more, not having seen that, would take off that garment too, and nobody would notice. `data-row-actions` marks such
@@ -38,12 +65,13 @@ export function ignoreStrayClicks(): void {
     const { target, detail, clientX: x, clientY: y, timeStamp: at } = event;
     const control = controlOf(target);
     isStray =
-      last !== undefined &&
-      (detail > 1 ||
-        (Math.hypot(x - last.x, y - last.y) < 20 &&
-          (isOtherRows(control, last.control, at - last.at) || isBesideNewDialog(target, at - last.at)))) &&
-      last.control !== control &&
-      last.control !== controlOf(document.elementFromPoint(last.x, last.y));
+      hasJustMoved(control, at) ||
+      (last !== undefined &&
+        (detail > 1 ||
+          (Math.hypot(x - last.x, y - last.y) < 20 &&
+            (isOtherRows(control, last.control, at - last.at) || isBesideNewDialog(target, at - last.at)))) &&
+        last.control !== control &&
+        last.control !== controlOf(document.elementFromPoint(last.x, last.y)));
     // A list opens as it is pressed.
     if (isStray) ignore(event);
     else last = control ? { control, x, y, at } : undefined;

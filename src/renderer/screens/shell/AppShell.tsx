@@ -1,8 +1,8 @@
 import { Suspense, useEffect, useRef } from "react";
 import { Outlet, useLocation } from "react-router";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { ignorePressesAfterMoves } from "#ui/components/focus/after-moves.ts";
 import { focusUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
+import { followNotices } from "#ui/components/focus/stray-clicks.ts";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { SidebarInset } from "#ui/components/Sidebar.tsx";
 import { SidebarProvider } from "#ui/components/SidebarFrame.tsx";
@@ -54,12 +54,14 @@ export function AppShell() {
             Shown at the foot, like a screen's own notices: above the screen they would move it at any moment. Clipped,
             because Urdu letters reach below their line, and the whole window would scroll.
           */}
-          <div data-slot="shell-notices" className="order-last shrink-0 overflow-clip *:untouched">
-            <DataLossBanner />
-            <FbrBanner />
-            <LeftoverBanner />
-            <UnfinishedReturnBanner />
-            <AlertBanner />
+          <div ref={followNotices} data-slot="shell-notices" className="order-last shrink-0 overflow-clip">
+            <div>
+              <DataLossBanner />
+              <FbrBanner />
+              <LeftoverBanner />
+              <UnfinishedReturnBanner />
+              <AlertBanner />
+            </div>
           </div>
           <ScreenRegion key={pathname} />
         </SidebarInset>
@@ -75,7 +77,6 @@ function ScreenRegion() {
     // So that the next Tab goes into the screen and not through the navigation again, unless the screen took the focus.
     if (!region.current?.contains(document.activeElement)) focusUnlessCovered(region.current, { preventScroll: true });
   }, []);
-  useEffect(() => (region.current ? ignorePressesAfterMoves(region.current) : undefined), []);
   return (
     <div ref={region} tabIndex={-1} className="min-h-0 flex-1 overflow-y-auto outline-none">
       <ScreenErrorBoundary inline>
