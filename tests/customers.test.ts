@@ -138,19 +138,36 @@ it("types into the page that was opened last, although New order is still prepar
   await page.locator("a[href='/orders/new']").first().click();
   await page.keyboard.type("0912345");
   await vi.waitFor(async () => expect(await page.locator("#customer-picker-box").inputValue()).toBe("0912345"));
+
+  await page.keyboard.press("F4");
+  await box.waitFor();
+  await page.keyboard.press("F7");
+  await page.locator("[aria-keyshortcuts=F7][aria-pressed=true]").waitFor();
 });
 
-it("takes no press in the moment after a notice has moved the page", async () => {
-  const page = await till.open({ lang: "en" });
-  const takesPresses = () =>
-    page.evaluate<boolean>(`new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame)).then(() => {
-      const { x, y } = document.querySelector("[data-slot=screen-body] a").getBoundingClientRect();
-      return document.elementFromPoint(x + 20, y + 20).closest("[data-slot=screen-body] a") !== null;
-    })`);
-  expect(await takesPresses()).toBe(true);
-  await page.evaluate("document.querySelector('[data-slot=shell-notices]').append('An alert')");
-  expect(await takesPresses()).toBe(false);
-  await vi.waitFor(async () => expect(await takesPresses()).toBe(true));
+it("takes no press on what a notice has just moved, and every other one", async () => {
+  const page = await till.open({ lang: "en", customers: 100 });
+  await page.setViewportSize({ width: 1366, height: 400 });
+  await openList(page);
+  await page.keyboard.type("0");
+  const row = "[data-slot=screen-body] li a";
+  await page.locator(row).first().waitFor();
+  const press = `(selector) => document.querySelector(selector)
+    .dispatchEvent(new MouseEvent("mousedown", { bubbles: true, cancelable: true, detail: 1 }))`;
+  const taken = await page.evaluate<boolean[]>(`(async () => {
+    const notices = document.querySelector("[data-slot=shell-notices] > div");
+    const list = document.querySelector("[data-slot=screen-body] ul");
+    const show = async (text) => {
+      notices.textContent = text;
+      for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
+    };
+    await show("An alert");
+    list.scrollTop = list.scrollHeight;
+    await show("");
+    return ["header a", "${row}"].map(${press});
+  })()`);
+  expect(taken).toEqual([true, false]);
+  await vi.waitFor(async () => expect(await page.evaluate<boolean>(`(${press})("${row}")`)).toBe(true));
 });
 
 it("never loses the focus, and acts once on three presses", async () => {

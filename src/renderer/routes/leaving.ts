@@ -13,21 +13,18 @@ export function useAskBeforeNavigating(): void {
   );
   useEffect(() => {
     // Whoever stays leaves it blocked, until the next page is asked for.
-    if (blocker.state === "blocked") leaveTypedWork(() => openPage(blocker.proceed));
+    if (blocker.state === "blocked") leaveTypedWork(blocker.proceed);
   }, [blocker]);
 }
 
-/** What is typed before the page has the focus goes there, or nowhere if typed work is asked about. */
-const openPage = (open: () => void | Promise<void>) =>
-  void typeAhead(async () => {
-    await open();
-    return true;
-  });
-
-/** For the keys that open a page. */
+/** For the keys that open a page. What is typed before it has the focus goes there, or nowhere if typed work is asked about. */
 export function useOpenPage(): (path: string, options?: NavigateOptions) => void {
   const navigate = useNavigate();
-  return (path, options) => openPage(() => navigate(path, options));
+  return (path, options) =>
+    void typeAhead(async () => {
+      await navigate(path, options);
+      return true;
+    });
 }
 
 /** Asks before the till is closed with typed work in it. */

@@ -7,6 +7,7 @@ import type { OrderDetail } from "#shared/collections/order-detail/order-detail.
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { typeAhead } from "#ui/components/focus/type-ahead.ts";
+import { leaveTypedWork } from "#ui/components/typed-work.ts";
 import {
   addConfiguredGarment,
   addDraftGarment,
@@ -104,9 +105,12 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
 
   function recall(parked: OrderDraft) {
     if (saving) return;
-    editor.setShowParked(false);
-    drafts.open(parked);
-    focusOrderStart();
+    // A new customer may be half entered.
+    leaveTypedWork(() => {
+      editor.setShowParked(false);
+      drafts.open(parked);
+      focusOrderStart();
+    });
   }
 
   /** Rejects, for the confirmation to show. */

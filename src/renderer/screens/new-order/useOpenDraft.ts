@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { useSearchParams } from "react-router";
+import { useLocation, useSearchParams } from "react-router";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
@@ -31,15 +31,16 @@ export interface OpenDraft {
 export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft {
   const { database, terminal } = useBoot();
   const [params, setParams] = useSearchParams();
+  const arrival: unknown = useLocation().state;
   const id = params.get("draft") || undefined;
   const stored = useDraft(id);
   const isOwn = stored?.storeId === storeId;
-  /** Shown until the database has given it. */
+  /** Shown until it has been read. */
   const [opened, setOpened] = useState<OrderDraft>();
+  if (opened && stored !== undefined) setOpened(undefined);
 
   const [last, keep] = useState<OrderDraft>();
-  const isReading = stored === undefined && opened?.id === id;
-  const current = isOwn ? stored : isReading ? opened : undefined;
+  const current = isOwn ? stored : opened;
   const [notice, setNotice] = useState<{ readonly draftId: string; readonly key: StartNotice }>();
   if (current && current !== last) {
     keep(current);
@@ -54,9 +55,9 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
   const [failed, fail] = useState<{ readonly error: unknown }>();
   if (failed) throw failed.error;
 
-  function open(draft: OrderDraft) {
+  function open(draft: OrderDraft, state?: unknown) {
     setOpened(draft);
-    setParams({ draft: draft.id }, { replace: true });
+    setParams({ draft: draft.id }, { replace: true, state });
   }
   const startNext = (businessLine?: BusinessLine) =>
     startDraft(
@@ -74,7 +75,8 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
   const openStarted = useEffectEvent((draft: OrderDraft) => {
     // One that was on screen has been taken.
     if (isMissing && last?.id !== id) setNotice({ draftId: draft.id, key: "orderDraftGone" });
-    open(draft);
+    // The key that led here may ask for the parked orders too.
+    open(draft, arrival);
   });
   useEffect(() => {
     if (!needsDraft) return undefined;
