@@ -138,11 +138,23 @@ it("types into the page that was opened last, although New order is still prepar
   await page.locator("a[href='/orders/new']").first().click();
   await page.keyboard.type("0912345");
   await vi.waitFor(async () => expect(await page.locator("#customer-picker-box").inputValue()).toBe("0912345"));
+});
 
-  await page.keyboard.press("F4");
-  await box.waitFor();
+it("shows an order as it was left to whoever comes back, and no key removes its customer", async () => {
+  const page = await till.open({ lang: "en", customers: 2 });
+  const parkedOrders = (isShown: boolean) => page.locator(`[aria-keyshortcuts=F7][aria-pressed=${isShown}]`).waitFor();
   await page.keyboard.press("F7");
-  await page.locator("[aria-keyshortcuts=F7][aria-pressed=true]").waitFor();
+  await parkedOrders(true);
+  await page.keyboard.press("F7");
+  await parkedOrders(false);
+  await page.locator("#customer-picker-box").fill("0912 765 4321");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Change the customer" }).waitFor();
+  await page.keyboard.press("F4");
+  await page.getByRole("heading", { name: "Shelves" }).waitFor();
+  await page.goBack();
+  await page.locator("#order-take:focus").waitFor();
+  await parkedOrders(false);
 });
 
 it("takes no press on what a notice has just moved, and every other one", async () => {

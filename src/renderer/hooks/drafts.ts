@@ -10,9 +10,9 @@ const NO_DRAFTS: readonly OrderDraft[] = [];
 /** `undefined` while it loads and without an id; `null` when there is no such draft. */
 export const useDraft = (id: string | undefined): OrderDraft | null | undefined => useFreshStream(draft$, id);
 
-/** Never the previous draft's customer: the order prints this name. */
-export const useDraftCustomer = (id: string | undefined): Customer | undefined =>
-  useFreshStream(customerOfDraft$, id) ?? undefined;
+/** As `useDraft`. Never the previous draft's customer: the order prints this name. */
+export const useDraftCustomer = (id: string | undefined): Customer | null | undefined =>
+  useFreshStream(customerOfDraft$, id);
 
 /** All drafts of the active store, most recently changed first, the one on screen and empty ones included. */
 export const useParkedDrafts = (): readonly OrderDraft[] =>

@@ -79,6 +79,8 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
     customerStanding$,
     customer && { brandId, storeId, customerIds: [customer.id], currencyCode },
   );
+  // The search would take the focus, and its place is soon that of the button that removes the customer.
+  if (draft.customerId && customer === undefined) return null;
   if (!customer) {
     return (
       <CustomerPicker

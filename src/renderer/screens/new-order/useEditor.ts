@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { useLocation } from "react-router";
 import type { ObstaclePlace } from "#shared/business/orders/order-obstacles.ts";
 import { CLOTH_GROUP_ID, QUANTITY_ID, TRIAL_GROUP_ID } from "#ui/features/garment-form/field-anchors.ts";
 import {
@@ -39,9 +38,8 @@ const FRESH: EditorState = { mode: "goods", showParked: false, triedIds: [] };
 export type Editor = ReturnType<typeof useEditor>;
 
 /** What the rail and the editor column show. None of it is stored. */
-export function useEditor({ work, sellsGoods }: OrderInProgress) {
-  const arrival: unknown = useLocation().state;
-  const [state, setState] = useState({ ...FRESH, showParked: asksForParked(arrival) });
+export function useEditor({ work, sellsGoods }: OrderInProgress, opensOnParked: boolean) {
+  const [state, setState] = useState({ ...FRESH, showParked: opensOnParked });
   const change = (changes: Partial<EditorState>) => setState((current) => ({ ...current, ...changes }));
   const selected = work.find(({ garment }) => garment.orderDetailId === state.selectedId) ?? work.at(-1);
 
@@ -77,6 +75,3 @@ export function useEditor({ work, sellsGoods }: OrderInProgress) {
     reset: () => setState(FRESH),
   };
 }
-
-const asksForParked = (state: unknown): boolean =>
-  typeof state === "object" && state !== null && "parked" in state && state.parked === true;

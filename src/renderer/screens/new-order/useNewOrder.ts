@@ -40,7 +40,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   const notices = useNotice(stored);
   const writer = useDraftWriter(stored, brand, zone, notices);
   const order = useOrderInProgress(writer.draft, counter, saving);
-  const editor = useEditor(order);
+  const editor = useEditor(order, drafts.opensOnParked);
   const printer = usePrintOrder(brand);
   const taking = useTakeOrder({ brand, order, drafts, editor, notices, writer, printer, setSaving });
   const { draft, chain } = order;
@@ -141,10 +141,9 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
   }, [isBegun]);
 
   useFocusMoves();
-  const [opensOnParked] = useState(editor.showParked);
   useEffect(() => {
-    if (!opensOnParked) focusOrderStart();
-  }, [opensOnParked]);
+    if (!drafts.opensOnParked) focusOrderStart();
+  }, [drafts.opensOnParked]);
 
   return {
     brand,

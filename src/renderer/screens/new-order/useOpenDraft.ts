@@ -21,6 +21,7 @@ export interface OpenDraft {
   readonly draft: OrderDraft | undefined;
   /** What to tell of an order that has no garment yet. */
   readonly startNotice: StartNotice | undefined;
+  readonly opensOnParked: boolean;
   readonly open: (draft: OrderDraft) => void;
   readonly startNext: (businessLine: BusinessLine | undefined) => Promise<OrderDraft>;
   /** While held, the draft may vanish without being replaced: the screen itself is taking or discarding it. */
@@ -31,7 +32,8 @@ export interface OpenDraft {
 export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft {
   const { database, terminal } = useBoot();
   const [params, setParams] = useSearchParams();
-  const arrival: unknown = useLocation().state;
+  // Opening an order replaces the address, and with it what the key that led here asked for.
+  const [arrival] = useState<unknown>(useLocation().state);
   const id = params.get("draft") || undefined;
   const stored = useDraft(id);
   const isOwn = stored?.storeId === storeId;
@@ -55,9 +57,9 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
   const [failed, fail] = useState<{ readonly error: unknown }>();
   if (failed) throw failed.error;
 
-  function open(draft: OrderDraft, state?: unknown) {
+  function open(draft: OrderDraft) {
     setOpened(draft);
-    setParams({ draft: draft.id }, { replace: true, state });
+    setParams({ draft: draft.id }, { replace: true });
   }
   const startNext = (businessLine?: BusinessLine) =>
     startDraft(
@@ -75,8 +77,7 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
   const openStarted = useEffectEvent((draft: OrderDraft) => {
     // One that was on screen has been taken.
     if (isMissing && last?.id !== id) setNotice({ draftId: draft.id, key: "orderDraftGone" });
-    // The key that led here may ask for the parked orders too.
-    open(draft, arrival);
+    open(draft);
   });
   useEffect(() => {
     if (!needsDraft) return undefined;
@@ -92,5 +93,8 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
 
   const draft = current ?? last;
   const startNotice = notice && notice.draftId === draft?.id ? notice.key : undefined;
-  return { draft, startNotice, open, startNext, hold };
+  return { draft, startNotice, opensOnParked: asksForParked(arrival), open, startNext, hold };
 }
+
+const asksForParked = (state: unknown): boolean =>
+  typeof state === "object" && state !== null && "parked" in state && state.parked === true;

@@ -53,7 +53,7 @@ interface OrderToTake {
       })
     | undefined;
   readonly brand: Pick<Brand, "enabledBusinessLines" | "businessLineWorkflow">;
-  readonly customer: Pick<Customer, "deletedAt"> | undefined;
+  readonly customer: Pick<Customer, "deletedAt"> | null | undefined;
   readonly canDiscount: boolean;
   readonly today: BusinessDate;
 }
