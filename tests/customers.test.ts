@@ -164,9 +164,19 @@ it("takes no press on what a notice has just moved, and every other one", async 
   await page.keyboard.type("0");
   const row = "[data-slot=screen-body] li a";
   await page.locator(row).first().waitFor();
-  const press = `(selector) => document.querySelector(selector)
-    .dispatchEvent(new MouseEvent("mousedown", { bubbles: true, cancelable: true, detail: 1 }))`;
-  const taken = await page.evaluate<boolean[]>(`(async () => {
+  const eventsOfPress = `(selector) => ["pointerdown", "mousedown", "mouseup", "click"].filter((type) => {
+    let hasArrived = false;
+    const control = document.querySelector(selector);
+    const note = (event) => {
+      event.preventDefault();
+      hasArrived = true;
+    };
+    control.addEventListener(type, note);
+    control.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 }));
+    control.removeEventListener(type, note);
+    return hasArrived;
+  }).length`;
+  const arrived = await page.evaluate<number[]>(`(async () => {
     const notices = document.querySelector("[data-slot=shell-notices] > div");
     const list = document.querySelector("[data-slot=screen-body] ul");
     const show = async (text) => {
@@ -176,10 +186,10 @@ it("takes no press on what a notice has just moved, and every other one", async 
     await show("An alert");
     list.scrollTop = list.scrollHeight;
     await show("");
-    return ["header a", "${row}"].map(${press});
+    return ["header a", "${row}"].map(${eventsOfPress});
   })()`);
-  expect(taken).toEqual([true, false]);
-  await vi.waitFor(async () => expect(await page.evaluate<boolean>(`(${press})("${row}")`)).toBe(true));
+  expect(arrived).toEqual([4, 0]);
+  await vi.waitFor(async () => expect(await page.evaluate<number>(`(${eventsOfPress})("${row}")`)).toBe(4));
 });
 
 it("never loses the focus, and acts once on three presses", async () => {

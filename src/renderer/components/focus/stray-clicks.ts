@@ -1,4 +1,5 @@
-const CONTROLS = "a, button, label, summary, input, textarea, [role=option], [role^=menuitem]";
+const CONTROLS =
+  "a, button, label, summary, input, textarea, [role=option], [role^=menuitem], [role=switch], [role=checkbox], [role=radio]";
 
 const controlOf = (target: unknown) => (target instanceof Element ? target.closest(CONTROLS) : null);
 
@@ -11,19 +12,23 @@ const MOVE_UNSEEN_MS = 600;
 const movedAt = new WeakMap<Element, number>();
 
 /**
- * Gives `frame` the height of the notices in it, and remembers which controls that moves: a press is meant for what stood
- * there before. Until the frame follows, everything is still in its former place.
+ * Gives `frame` the height of the notices in it, and remembers which controls have moved or come: a press is meant for what
+ * stood there before. Until the frame follows, all but the notices is still in its former place.
  */
 export function followNotices(frame: HTMLElement | null): (() => void) | undefined {
   const notices = frame?.firstElementChild;
   if (!notices) return undefined;
+  const placeOf = (control: Element) => control.getBoundingClientRect().top;
+  const lastPlaces = new WeakMap<Element, number>();
   const sizes = new ResizeObserver(() => {
     const controls = [...document.querySelectorAll(CONTROLS)];
-    const placeOf = (control: Element) => control.getBoundingClientRect().top;
-    const places = controls.map(placeOf);
+    const before = controls.map((control) => (notices.contains(control) ? lastPlaces.get(control) : placeOf(control)));
     frame.style.height = `${notices.getBoundingClientRect().height}px`;
-    const now = performance.now();
-    for (const control of controls.filter((one, at) => placeOf(one) !== places[at])) movedAt.set(control, now);
+    for (const [at, control] of controls.entries()) {
+      const place = placeOf(control);
+      if (place !== before[at]) movedAt.set(control, performance.now());
+      lastPlaces.set(control, place);
+    }
   });
   sizes.observe(notices);
   return () => sizes.disconnect();
@@ -60,6 +65,10 @@ export function ignoreStrayClicks(): void {
     // A dialog listens at the document too, and closes when its backdrop is clicked.
     event.stopImmediatePropagation();
   }
+  // A button that repeats itself while it is held begins here.
+  const onTouch = (event: PointerEvent) => {
+    if (hasJustMoved(controlOf(event.target), event.timeStamp)) event.stopImmediatePropagation();
+  };
   // The click is judged by its press, because a label's click is followed by one of its box.
   const onPress = (event: MouseEvent) => {
     const { target, detail, clientX: x, clientY: y, timeStamp: at } = event;
@@ -76,12 +85,14 @@ export function ignoreStrayClicks(): void {
     if (isStray) ignore(event);
     else last = control ? { control, x, y, at } : undefined;
   };
-  const onClick = (event: MouseEvent) => {
-    // One that a key causes has no press.
+  const onRelease = (event: MouseEvent) => {
+    // A click that a key causes has no press.
     if (isStray && event.detail > 0) ignore(event);
   };
   // Whoever has answered a dialog with a key since then means the next row.
   document.addEventListener("keydown", () => (last = undefined), { capture: true });
+  document.addEventListener("pointerdown", onTouch, { capture: true });
   document.addEventListener("mousedown", onPress, { capture: true });
-  document.addEventListener("click", onClick, { capture: true });
+  document.addEventListener("mouseup", onRelease, { capture: true });
+  document.addEventListener("click", onRelease, { capture: true });
 }
