@@ -155,6 +155,7 @@ it("shows an order as it was left to whoever comes back, and no key removes its 
   await page.goBack();
   await page.locator("#order-take:focus").waitFor();
   await parkedOrders(false);
+  expect(await page.getByRole("button", { name: "Change the customer" }).count()).toBe(1);
 });
 
 it("takes no press on what a notice has just moved, and every other one", async () => {
