@@ -153,7 +153,7 @@ it("shows an order as it was left to whoever comes back, and no key removes its 
   await page.keyboard.press("F4");
   await page.getByRole("heading", { name: "Shelves" }).waitFor();
   await page.goBack();
-  await page.locator("#order-take:focus").waitFor();
+  await page.locator("#order-business-line:focus").waitFor();
   await parkedOrders(false);
   expect(await page.getByRole("button", { name: "Change the customer" }).count()).toBe(1);
 });
@@ -190,6 +190,7 @@ it("takes no press on what a notice has just moved, and every other one", async 
     return ["header a", "${row}"].map(${eventsOfPress});
   })()`);
   expect(arrived).toEqual([4, 0]);
+  expect(await page.locator("input:focus").count()).toBe(0);
   await vi.waitFor(async () => expect(await page.evaluate<number>(`(${eventsOfPress})("${row}")`)).toBe(4));
 });
 

@@ -59,28 +59,32 @@ const isBesideNewDialog = (target: unknown, msSince: number) =>
  */
 export function ignoreStrayClicks(): void {
   let last: { readonly control: Element; readonly x: number; readonly y: number; readonly at: number } | undefined;
+  let isOnMoved = false;
   let isStray = false;
   function ignore(event: MouseEvent) {
     event.preventDefault();
     // A dialog listens at the document too, and closes when its backdrop is clicked.
     event.stopImmediatePropagation();
   }
-  // A button that repeats itself while it is held begins here.
+  // Where a button begins that repeats itself while it is held. After a finger, "mousedown" comes only when it is lifted.
   const onTouch = (event: PointerEvent) => {
-    if (hasJustMoved(controlOf(event.target), event.timeStamp)) event.stopImmediatePropagation();
+    isOnMoved = hasJustMoved(controlOf(event.target), event.timeStamp);
+    if (isOnMoved) event.stopPropagation();
   };
   // The click is judged by its press, because a label's click is followed by one of its box.
   const onPress = (event: MouseEvent) => {
     const { target, detail, clientX: x, clientY: y, timeStamp: at } = event;
     const control = controlOf(target);
     isStray =
-      hasJustMoved(control, at) ||
+      isOnMoved ||
       (last !== undefined &&
         (detail > 1 ||
           (Math.hypot(x - last.x, y - last.y) < 20 &&
             (isOtherRows(control, last.control, at - last.at) || isBesideNewDialog(target, at - last.at)))) &&
         last.control !== control &&
         last.control !== controlOf(document.elementFromPoint(last.x, last.y)));
+    // What is typed next is not meant for the field that was used before either.
+    if (isOnMoved && document.activeElement instanceof HTMLElement) document.activeElement.blur();
     // A list opens as it is pressed.
     if (isStray) ignore(event);
     else last = control ? { control, x, y, at } : undefined;

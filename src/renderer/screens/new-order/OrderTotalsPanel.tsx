@@ -79,15 +79,15 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
     customerStanding$,
     customer && { brandId, storeId, customerIds: [customer.id], currencyCode },
   );
-  // The search would take the focus, and its place is soon that of the button that removes the customer.
-  if (draft.customerId && customer === undefined) return null;
+  // Until the customer has been read. The focus would go on to the button that removes them.
+  const isReading = Boolean(draft.customerId) && customer === undefined;
   if (!customer) {
     return (
       <CustomerPicker
         storeId={storeId}
         currencyCode={currencyCode}
         showEmail={countryOffers(brand.countryCode, "customerEmail")}
-        disabled={saving}
+        disabled={saving || isReading}
         onPick={({ id }) => {
           writer.setHeader({ customerId: id });
           focusAfterCustomer(draft.businessLine !== undefined, draft.garments.length > 0);

@@ -77,9 +77,14 @@ export const focusDetail = (id: typeof DISCOUNT_ID | typeof PROMISED_DAY_ID): vo
   });
 export const focusLineSelect = (): void => focusSoon(() => byId(LINE_SELECT_ID));
 
-/** Focuses the start of an order: the scan box if it has one, otherwise the customer. */
+const openGarment = () => document.querySelector<HTMLElement>("[data-order-rail] [aria-current=true]");
+
+/**
+ * Focuses the start of an order: the scan box if it has one, otherwise the customer, the open garment or the business line.
+ * Enter does nothing there: on the button that takes the order, a double press would also confirm the payment.
+ */
 export const focusOrderStart = (): void =>
-  focusSoon(() => goodsScanBox() ?? byId(CUSTOMER_BOX_ID) ?? enabled(ADD_GARMENT_ID) ?? byId(TAKE_BUTTON_ID));
+  focusSoon(() => goodsScanBox() ?? enabled(CUSTOMER_BOX_ID) ?? openGarment() ?? enabled(LINE_SELECT_ID));
 
 /** The next thing that the order lacks once it has its customer. */
 export const focusAfterCustomer = (hasLine: boolean, hasLines: boolean): void =>

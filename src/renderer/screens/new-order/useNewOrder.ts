@@ -107,6 +107,8 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     if (saving) return;
     // A new customer may be half entered.
     leaveTypedWork(() => {
+      // With the list its focus would go to the button that removes the customer, and so would a second Enter.
+      document.activeElement?.closest<HTMLElement>("[tabindex='-1']")?.focus({ preventScroll: true });
       editor.setShowParked(false);
       drafts.open(parked);
       focusOrderStart();
