@@ -75,6 +75,7 @@ export function ignoreStrayClicks(): void {
   const onPress = (event: MouseEvent) => {
     const { target, detail, clientX: x, clientY: y, timeStamp: at } = event;
     const control = controlOf(target);
+    isOnMoved ||= hasJustMoved(control, at);
     isStray =
       isOnMoved ||
       (last !== undefined &&
