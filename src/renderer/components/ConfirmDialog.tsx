@@ -98,7 +98,8 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
 export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boolean, isOpen = true) {
   const t = useStrings();
   const [asked, setAsked] = useState<{ readonly number: number; readonly leave: () => void }>();
-  const [ask] = useState((): AskToLeave => (leave) => setAsked((last) => ({ number: (last?.number ?? 0) + 1, leave })));
+  const questions = useRef(0);
+  const [ask] = useState((): AskToLeave => (leave) => setAsked({ number: (questions.current += 1), leave }));
   const latest = useRef(hasTyped);
   useLayoutEffect(() => {
     latest.current = hasTyped;

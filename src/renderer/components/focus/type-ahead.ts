@@ -52,7 +52,7 @@ function startWait() {
     if (isText || key === "Tab") pressedAt = event.timeStamp;
     if (key === "Shift") return;
     // Escape closes the dialog that is about to get the focus.
-    if (key === "Escape" && running === 0 && openModal()) {
+    if (key === "Escape" && running === 0) {
       end();
       return;
     }
