@@ -140,7 +140,7 @@ it("types into the page that was opened last, although New order is still prepar
   await vi.waitFor(async () => expect(await page.locator("#customer-picker-box").inputValue()).toBe("0912345"));
 });
 
-it("shows an order as it was left to whoever comes back, and no key removes its customer", async () => {
+it("shows an order as it was left to whoever comes back, with the focus away from the button that removes its customer", async () => {
   const page = await till.open({ lang: "en", customers: 2 });
   const parkedOrders = (isShown: boolean) => page.locator(`[aria-keyshortcuts=F7][aria-pressed=${isShown}]`).waitFor();
   await page.keyboard.press("F7");

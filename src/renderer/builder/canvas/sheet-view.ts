@@ -163,7 +163,7 @@ export class SheetView {
     const { clientWidth: width, clientHeight: height } = host;
     if (width === viewport.size.width && innerHeight === this.#windowHeight) {
       // A notice has come or gone beneath the canvas. It must move nothing, least of all during a drag.
-      viewport.size = { width, height };
+      viewport.size = { width, height: Math.max(1, height) };
     } else {
       viewport.resize(width, height);
       if (!viewport.touched) this.fit(false);

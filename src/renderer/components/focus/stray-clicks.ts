@@ -13,7 +13,7 @@ const movedAt = new WeakMap<Element, number>();
 
 /**
  * Gives `frame` the height of the notices in it, and remembers which controls have moved or come: a press is meant for what
- * stood there before. Until the frame follows, all but the notices is still in its former place.
+ * stood there before. Until the frame follows, everything but the notices is still in its former place.
  */
 export function followNotices(frame: HTMLElement | null): (() => void) | undefined {
   const notices = frame?.firstElementChild;

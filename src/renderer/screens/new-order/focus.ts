@@ -81,7 +81,7 @@ const openGarment = () => document.querySelector<HTMLElement>("[data-order-rail]
 
 /**
  * Focuses the start of an order: the scan box if it has one, otherwise the customer, the open garment or the business line.
- * Enter does nothing there: on the button that takes the order, a double press would also confirm the payment.
+ * Enter changes nothing there: on the button that takes the order, a double press would also confirm the payment.
  */
 export const focusOrderStart = (): void =>
   focusSoon(() => goodsScanBox() ?? enabled(CUSTOMER_BOX_ID) ?? openGarment() ?? enabled(LINE_SELECT_ID));

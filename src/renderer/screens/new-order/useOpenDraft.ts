@@ -33,7 +33,7 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
   const { database, terminal } = useBoot();
   const [params, setParams] = useSearchParams();
   // Opening an order replaces the address, and with it what the key that led here asked for.
-  const [arrival] = useState<unknown>(useLocation().state);
+  const [opensOnParked] = useState(asksForParked(useLocation().state));
   const id = params.get("draft") || undefined;
   const stored = useDraft(id);
   const isOwn = stored?.storeId === storeId;
@@ -93,7 +93,7 @@ export function useOpenDraft({ brandId, storeId, zone }: DraftScope): OpenDraft 
 
   const draft = current ?? last;
   const startNotice = notice && notice.draftId === draft?.id ? notice.key : undefined;
-  return { draft, startNotice, opensOnParked: asksForParked(arrival), open, startNext, hold };
+  return { draft, startNotice, opensOnParked, open, startNext, hold };
 }
 
 const asksForParked = (state: unknown): boolean =>
