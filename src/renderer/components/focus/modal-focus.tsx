@@ -81,9 +81,9 @@ function useReturnedFocus(marker: RefObject<HTMLElement | null>, finalFocus: Fin
   const [opener] = useState(() => document.activeElement);
   const [beneath] = useState(openModal);
   const returnFocus = useEffectEvent((modal: HTMLElement) => {
-    const target = finalFocus?.() ?? true;
     // Waits until whatever closes or opens together with this modal has done so.
     queueMicrotask(() => {
+      const target = finalFocus?.() ?? true;
       // A modal that has opened since takes the focus itself.
       if (target === false || openModal() !== beneath) return;
       const area = beneath ?? document.body;

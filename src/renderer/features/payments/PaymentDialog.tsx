@@ -16,6 +16,7 @@ import {
   DialogTitle,
   FlushDialogFooter,
 } from "#ui/components/Dialog.tsx";
+import type { FinalFocus } from "#ui/components/focus/modal-focus.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
@@ -37,6 +38,7 @@ export interface PaymentDialogProps extends PaymentFormInputs {
   readonly error?: string | undefined;
   /** What the cashier should know first. It stops nothing. */
   readonly warning?: string | undefined;
+  readonly finalFocus?: FinalFocus;
 }
 
 /** Collects the tenders of one visit. The caller records them and closes the dialog. */
@@ -50,7 +52,11 @@ export function PaymentDialog(props: PaymentDialogProps) {
   if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) });
   return (
     <Dialog open={open} onOpenChange={(next) => saving || onOpenChange(next)} disablePointerDismissal>
-      <CappedDialogContent className="top-[8dvh] mt-0 max-h-[88dvh] sm:max-w-220" showCloseButton={false}>
+      <CappedDialogContent
+        className="top-[8dvh] mt-0 max-h-[88dvh] sm:max-w-220"
+        showCloseButton={false}
+        finalFocus={props.finalFocus}
+      >
         <PaymentForm key={opening.count} {...props} />
         <DialogClose disabled={saving} />
       </CappedDialogContent>

@@ -16,6 +16,7 @@ import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPa
 import { useParkedDrafts } from "#ui/hooks/drafts.ts";
 import { useIsTillRevoked } from "#ui/hooks/frame.ts";
 import { EditorColumn } from "#ui/screens/new-order/EditorColumn.tsx";
+import { focusAfterPayment } from "#ui/screens/new-order/focus.ts";
 import { PrintButton, PrintingHalted } from "#ui/screens/new-order/Notices.tsx";
 import { Rail } from "#ui/screens/new-order/Rail.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
@@ -135,6 +136,7 @@ function Checkout({ model: { brand, order, designWarnings, taking, saving } }: {
       saving={saving}
       warning={[...new Set(designWarnings.values())].join(" ") || undefined}
       onConfirm={taking.confirmPayment}
+      finalFocus={focusAfterPayment}
     />
   );
 }

@@ -77,14 +77,17 @@ export const focusDetail = (id: typeof DISCOUNT_ID | typeof PROMISED_DAY_ID): vo
   });
 export const focusLineSelect = (): void => focusSoon(() => byId(LINE_SELECT_ID));
 
+const firstField = () => goodsScanBox() ?? enabled(CUSTOMER_BOX_ID);
 const openGarment = () => document.querySelector<HTMLElement>("[data-order-rail] [aria-current=true]");
 
 /**
  * Focuses the start of an order: the scan box if it has one, otherwise the customer, the open garment or the business line.
  * Enter changes nothing there: on the button that takes the order, a double press would also confirm the payment.
  */
-export const focusOrderStart = (): void =>
-  focusSoon(() => goodsScanBox() ?? enabled(CUSTOMER_BOX_ID) ?? openGarment() ?? enabled(LINE_SELECT_ID));
+export const focusOrderStart = (): void => focusSoon(() => firstField() ?? openGarment() ?? enabled(LINE_SELECT_ID));
+
+/** After the payment dialog. Only the next order still asks for its customer; on the same one the focus goes back. */
+export const focusAfterPayment = (): HTMLElement | null | true => (byId(CUSTOMER_BOX_ID) ? firstField() : true);
 
 /** The next thing that the order lacks once it has its customer. */
 export const focusAfterCustomer = (hasLine: boolean, hasLines: boolean): void =>

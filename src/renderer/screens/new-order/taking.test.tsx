@@ -142,6 +142,19 @@ test("a till that is revoked while the customer pays takes neither order nor mon
   expect(take?.disabled).toBe(true);
 });
 
+test("what is typed while the order is taken goes into the next one", async () => {
+  const { scanBox, confirm } = await openPayment();
+  const inserted: unknown[] = [];
+  // The test's document has no editing commands.
+  document.execCommand = (_command, _, text) => inserted.push([text, document.activeElement]) > 0;
+  await confirm();
+  for (const key of "0912") {
+    document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+  }
+  await untilShown(WORDS.orderTakenBanner);
+  await vi.waitFor(() => expect(inserted).toEqual([["0912", scanBox()]]));
+});
+
 test("an order that was undone says so, takes no money, and can be taken again", async () => {
   const { database, container, take, confirm, orders, paid } = await openPayment();
   const refusal = refuseWrites(database, isSaleOfCap);

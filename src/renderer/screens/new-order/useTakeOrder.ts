@@ -98,21 +98,24 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
     flushSync(() => setPaymentOpen(true));
   }
 
+  // What is typed meanwhile is meant for the next order.
   const confirmPayment = (tenders: readonly TenderRow[], change: Money | undefined) =>
-    exclusively(async () => {
-      if (!customer || !chain || !acting) return;
-      setSaving(true);
-      const outcome = await takeOrder(database, draft.id, tenders, {
-        ...acting,
-        chain,
-        businessLineWorkflow: brand.businessLineWorkflow,
-        customerName: customer.name,
-        customerPhone: customer.phone,
-        captureDesigns: draftDesignCapturer(database, brand.id, chain),
-      });
-      if (outcome.kind === "committed" && outcome.recorded === "all") showChangeDue(change, customer.name, t);
-      await conclude(outcome);
-    });
+    typeAhead(() =>
+      exclusively(async () => {
+        if (!customer || !chain || !acting) return;
+        setSaving(true);
+        const outcome = await takeOrder(database, draft.id, tenders, {
+          ...acting,
+          chain,
+          businessLineWorkflow: brand.businessLineWorkflow,
+          customerName: customer.name,
+          customerPhone: customer.phone,
+          captureDesigns: draftDesignCapturer(database, brand.id, chain),
+        });
+        if (outcome.kind === "committed" && outcome.recorded === "all") showChangeDue(change, customer.name, t);
+        await conclude(outcome);
+      }),
+    );
 
   // A restore can bring back a draft that has been taken since. Say so before somebody enters the same order again, but
   // never take away what somebody is typing.
