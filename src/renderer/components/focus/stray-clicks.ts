@@ -19,9 +19,10 @@ export function followNotices(frame: HTMLElement | null): (() => void) | undefin
   const notices = frame?.firstElementChild;
   if (!notices) return undefined;
   const placeOf = (control: Element) => control.getBoundingClientRect().top;
+  const builder = () => document.querySelector("[data-owns-keys]")?.shadowRoot;
   const lastPlaces = new WeakMap<Element, number>();
   const sizes = new ResizeObserver(() => {
-    const controls = [...document.querySelectorAll(CONTROLS)];
+    const controls = [document, builder()].flatMap((root) => [...(root?.querySelectorAll(CONTROLS) ?? [])]);
     const before = controls.map((control) => (notices.contains(control) ? lastPlaces.get(control) : placeOf(control)));
     frame.style.height = `${notices.getBoundingClientRect().height}px`;
     for (const [at, control] of controls.entries()) {
@@ -33,9 +34,6 @@ export function followNotices(frame: HTMLElement | null): (() => void) | undefin
   sizes.observe(notices);
   return () => sizes.disconnect();
 }
-
-const hasJustMoved = (control: Element | null, now: number) =>
-  control !== null && now - (movedAt.get(control) ?? -Infinity) < MOVE_UNSEEN_MS;
 
 /**
  * When a row leaves its list, the same button of another row gets its place or the focus. Whoever presses "Take off" once
@@ -59,33 +57,41 @@ const isBesideNewDialog = (target: unknown, msSince: number) =>
  */
 export function ignoreStrayClicks(): void {
   let last: { readonly control: Element; readonly x: number; readonly y: number; readonly at: number } | undefined;
-  let isOnMoved = false;
   let isStray = false;
+  /** After a finger, "mousedown" comes only when it is lifted. */
+  let touchedAt = 0;
+  function isOnMoved(event: Event) {
+    const control = controlOf(event.composedPath()[0]);
+    return control !== null && touchedAt - (movedAt.get(control) ?? -Infinity) < MOVE_UNSEEN_MS;
+  }
   function ignore(event: MouseEvent) {
     event.preventDefault();
     // A dialog listens at the document too, and closes when its backdrop is clicked.
     event.stopImmediatePropagation();
   }
-  // Where a button begins that repeats itself while it is held. After a finger, "mousedown" comes only when it is lifted.
+  // Where a button begins that repeats itself while it is held.
   const onTouch = (event: PointerEvent) => {
-    isOnMoved = hasJustMoved(controlOf(event.target), event.timeStamp);
-    if (isOnMoved) event.stopPropagation();
+    touchedAt = event.timeStamp;
+    if (isOnMoved(event)) event.stopPropagation();
   };
   // The click is judged by its press, because a label's click is followed by one of its box.
   const onPress = (event: MouseEvent) => {
     const { target, detail, clientX: x, clientY: y, timeStamp: at } = event;
     const control = controlOf(target);
-    isOnMoved ||= hasJustMoved(control, at);
+    const isMoved = isOnMoved(event);
+    if (isMoved) {
+      last = undefined;
+      // What is typed next is not meant for the field that was used before either.
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    }
     isStray =
-      isOnMoved ||
+      isMoved ||
       (last !== undefined &&
         (detail > 1 ||
           (Math.hypot(x - last.x, y - last.y) < 20 &&
             (isOtherRows(control, last.control, at - last.at) || isBesideNewDialog(target, at - last.at)))) &&
         last.control !== control &&
         last.control !== controlOf(document.elementFromPoint(last.x, last.y)));
-    // What is typed next is not meant for the field that was used before either.
-    if (isOnMoved && document.activeElement instanceof HTMLElement) document.activeElement.blur();
     // A list opens as it is pressed.
     if (isStray) ignore(event);
     else last = control ? { control, x, y, at } : undefined;
