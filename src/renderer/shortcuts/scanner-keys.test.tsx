@@ -239,7 +239,7 @@ test.each(["the scan box", "another field", "a button", "nothing"])(
   },
 );
 
-test("a dialog that takes the focus in the middle of a scan does not take the last digits for a length", async () => {
+test("a dialog that takes the focus in the middle of a scan does not take the last digits for a length", () => {
   const { container, rerender } = renderComponent(
     <>
       <ScannerKeys />
@@ -251,8 +251,6 @@ test("a dialog that takes the focus in the middle of a scan does not take the la
   const [search, length] = container.querySelectorAll("input") as unknown as [HTMLInputElement, HTMLInputElement];
   search.addEventListener("input", () => search.value.length === 11 && length.focus());
   search.focus();
-  // Ends the wait of the test before.
-  await Promise.resolve();
   pressKeys(BARCODE);
   expect([search.value, length.value]).toEqual(["62600000000", "1"]);
 });

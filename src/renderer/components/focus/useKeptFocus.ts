@@ -54,7 +54,8 @@ function keepFocusIn(region: HTMLElement): () => void {
       const place = placeOf(last, changes, region);
       last = last === opener ? (opener = place && focusable(place)) : place && neighbourOf(last, changes, place);
     }
-    regainFocus();
+    // A modal that has just closed gives the focus back first.
+    queueMicrotask(regainFocus);
   });
   observer.observe(region, { subtree: true, childList: true, attributeFilter: ["disabled"] });
   // Notices a closing modal being removed from the body. Its opener may be gone too, like the Delete button of a

@@ -103,8 +103,13 @@ export function QuickRegistration({ searched, storeId, showEmail, onPick, onClos
     });
   }
 
-  function handleKey({ key, currentTarget }: KeyboardEvent<HTMLElement>) {
-    if (key === "Escape" && !isBusy) leave(onClose);
+  function handleKey(event: KeyboardEvent<HTMLElement>) {
+    const { key, currentTarget } = event;
+    if (key === "Escape" && !isBusy) {
+      // The question that comes now would hear it too, and close.
+      event.stopPropagation();
+      leave(onClose);
+    }
     if (key !== "Enter" || isComplete) return;
     const required = [...currentTarget.querySelectorAll<HTMLInputElement>("input[required]")];
     required.find(({ value }) => value.trim() === "")?.focus();

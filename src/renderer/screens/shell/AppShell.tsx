@@ -55,7 +55,7 @@ export function AppShell() {
             because Urdu letters reach below their line, and the whole window would scroll.
           */}
           <div ref={followNotices} data-slot="shell-notices" className="order-last shrink-0 overflow-clip">
-            <div>
+            <div className="overflow-clip">
               <DataLossBanner />
               <FbrBanner />
               <LeftoverBanner />

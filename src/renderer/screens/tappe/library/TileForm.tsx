@@ -42,7 +42,12 @@ export function TileForm({ tile, libraryNames, isBusy, onSave, onCancel }: TileF
         autoComplete="off"
         onSubmit={submit}
         onInput={typing.onInput}
-        onKeyDown={({ key }) => key === "Escape" && leave(onCancel)}
+        onKeyDown={(event) => {
+          if (event.key !== "Escape") return;
+          // The question that comes now would hear it too, and close.
+          event.stopPropagation();
+          leave(onCancel);
+        }}
       >
         <Field label={t.tdFieldCode} required>
           <Input
