@@ -133,7 +133,7 @@ describe.each(MONTHS)("a month in the $calendarSystem calendar", ({ calendarSyst
 
     await act(() => vi.advanceTimersByTimeAsync(30_000));
     const sara = [0, wages.sara, 5_000_000, wages.sara - 5_000_000];
-    await showsAmounts(BALANCES, [sara, NIMA, [0, wages.reza, 0, wages.reza], ZAHRA]);
+    await showsAmounts(BALANCES, [NIMA, ZAHRA, sara, [0, wages.reza, 0, wages.reza]]);
     expect(amountsIn("[data-slot=figures]")).toEqual([totals]);
 
     await press(fill(WORDS.staffPayName, { name: "Reza" }));
@@ -270,6 +270,21 @@ test("the pay dialog blocks an amount above the balance, also once another till 
   await shows(WORDS.payoutDialogDone);
   await showsAmounts(BALANCES, [[500, 500, 0]]);
   expect(button(`${WORDS.payoutVoid} `)).toBeUndefined();
+});
+
+test("whoever is paid keeps the row, also while only those are listed who are owed money", async () => {
+  const office = await openPayOffice();
+  const from = { role: "cashier", salaryStartDate: "2025-01-01" } as const;
+  await office.hire("Nima", { ...from, salaryAmount: toman(9_000_000) });
+  await office.hire("Reza", { ...from, salaryAmount: toman(8_000_000) });
+  show(<PayoutsScreen />, office);
+  await press(WORDS.payoutsOwedOnly);
+  const rows = () => all(BALANCES).map(({ textContent }) => textContent);
+  await vi.waitFor(() => expect(rows()).toEqual([expect.stringContaining("Nima"), expect.stringContaining("Reza")]));
+  await press(fill(WORDS.staffPayName, { name: "Nima" }));
+  await press(WORDS.payoutDialogConfirm);
+  await vi.waitFor(() => expect(rows()[0]).toContain(WORDS.payoutsSettled));
+  expect(rows()[0]).toContain("Nima");
 });
 
 test("a person is found whatever keyboard wrote the name", async () => {

@@ -1,7 +1,7 @@
 import SearchX from "lucide-react/icons/search-x";
 import Users from "lucide-react/icons/users";
 import { useState } from "react";
-import { isOwed, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
+import { isOwed, type PayoutBalance, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { isSalariedStaffRole, type UserRole } from "#shared/constants/roles.ts";
 import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
@@ -25,9 +25,18 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
   const [term, setTerm] = useState("");
   const [owedOnly, setOwedOnly] = useState(false);
 
+  // Whoever is paid keeps the row, or the next person's "Pay" would go from under the hand.
+  const [opened, setOpened] = useState(ledger?.balances);
+  if (ledger && !opened) setOpened(ledger.balances);
+  const rows = new Map(opened?.map(({ user }, row) => [user.id, row]));
+  const rowOf = ({ user }: PayoutBalance) => rows.get(user.id) ?? rows.size;
+  const isListedAsOwed = (one: PayoutBalance) => isOwed(one) || isOwed(opened?.[rowOf(one)] ?? one);
+
   const needle = foldLettersForMatching(term);
   const matches = ({ role, name }: User) => inKind(role, kind) && someContain([name], needle);
-  const balances = ledger?.balances.filter((one) => matches(one.user) && (!owedOnly || isOwed(one))) ?? [];
+  const balances = (ledger?.balances ?? [])
+    .filter((one) => matches(one.user) && (!owedOnly || isListedAsOwed(one)))
+    .sort((a, b) => rowOf(a) - rowOf(b));
   const unreadable = ledger?.unreadable.filter(matches) ?? [];
   const paidElsewhere = owedOnly ? [] : (ledger?.paidElsewhere.filter(({ user }) => matches(user)) ?? []);
   const count = balances.length + unreadable.length + paidElsewhere.length;
