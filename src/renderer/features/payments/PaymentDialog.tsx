@@ -71,9 +71,11 @@ function PaymentForm(props: PaymentDialogProps) {
   const { state, change, figures, isFree, confirm } = form;
 
   function onKeyDown(event: KeyboardEvent) {
-    // The second Enter of a double press that has removed a tender pays nothing.
-    if (event.key !== "Enter" || event.defaultPrevented) return;
-    const isOnField = event.target instanceof Element && event.target.matches("input, [role=radio]");
+    const control = event.target as Element;
+    const isRadio = control.matches("[role=radio]");
+    // The second Enter of a double press that has removed a tender pays nothing. A radio button prevents every Enter.
+    if (event.key !== "Enter" || (event.defaultPrevented && !isRadio)) return;
+    const isOnField = isRadio || control.matches("input");
     // The Enter that opened the dialog may still be held down.
     if (isOnField || event.repeat) event.preventDefault();
     if (isOnField && !event.repeat) void confirm();

@@ -306,10 +306,11 @@ test("an order that was taken is not called missing when the next one cannot be 
   expect(container.textContent).not.toContain(WORDS.orderDraftGone);
 });
 
-test("paying later takes the order without a payment", async () => {
-  const { click, orders, paid } = await openPayment();
+test.each(["its button", "Enter"])("paying later takes the order without a payment, by %s", async (way) => {
+  const { click, press, orders, paid } = await openPayment();
   await click(WORDS.paymentPayLater);
-  await click(WORDS.paymentTakeUnpaid);
+  if (way === "Enter") press("Enter", dialog()?.querySelector("[role=radio][aria-checked=true]") as Element);
+  else await click(WORDS.paymentTakeUnpaid);
   await untilShown(WORDS.orderTakenBanner);
   expect([await orders(), await paid()]).toMatchObject([[{ paymentStatus: "unpaid" }], []]);
 });

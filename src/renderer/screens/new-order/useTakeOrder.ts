@@ -133,7 +133,8 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
 
   async function conclude(outcome: TakeOutcome) {
     if (outcome.kind !== "committed" && outcome.kind !== "already_taken") {
-      setPaymentOpen(false);
+      // At once: what was typed for the next order is not meant for this one.
+      flushSync(() => setPaymentOpen(false));
       explain(outcome);
       return;
     }
