@@ -46,11 +46,14 @@ export function PickDetails({ cart, line, pick, onSwap }: PickDetailsProps) {
       ref={card}
       aria-label={pieceLabel(line)}
       data-missing={!pick.reason || needsNote(pick) || undefined}
-      className="grid gap-field rounded-card border border-primary bg-card px-group py-field"
+      className="grid min-w-0 gap-field rounded-card border border-primary bg-card px-group py-field"
     >
-      <p className="wrap-anywhere font-title">
-        <bdi>{pieceLabel(line)}</bdi>
-      </p>
+      <div className="flex items-start gap-near">
+        <p className="min-w-0 flex-1 wrap-anywhere font-title">
+          <bdi>{pieceLabel(line)}</bdi>
+        </p>
+        <WindowChip verdict={swap ? windows.exchange : windows.return} label={swap ? t.retExchWin : t.retReturnsWin} />
+      </div>
       <ReasonChoice
         label={t.retReason}
         name={nameOf(t.retReason)}
@@ -65,9 +68,10 @@ export function PickDetails({ cart, line, pick, onSwap }: PickDetailsProps) {
         disabled={disabled}
         onChange={(disposition) => change({ disposition })}
       />
-      <div className="flex flex-wrap items-center gap-near">
+      {/* One line with and without an exchange: what is below may be pressed next. */}
+      <div className="flex min-w-0 items-center gap-near">
         {swap && (
-          <Badge variant={swap.piece ? "info" : "warning"} className="max-w-full">
+          <Badge variant={swap.piece ? "info" : "warning"} className="min-w-0 shrink">
             <ArrowRight className="mirrored" />
             <bdi className="truncate leading-normal">{swap.label}</bdi> ×{" "}
             <QuantityText quantity={pick.quantity} unit={line.unit} />
@@ -99,23 +103,20 @@ export function PickDetails({ cart, line, pick, onSwap }: PickDetailsProps) {
             {t.retRemove}
           </Button>
         )}
-        <span className="ms-auto">
-          <WindowChip
-            verdict={swap ? windows.exchange : windows.return}
-            label={swap ? t.retExchWin : t.retReturnsWin}
-          />
-        </span>
       </div>
-      {pick.reason === "other" && (
-        <Input
-          aria-label={nameOf(t.retOtherNote)}
-          placeholder={t.retOtherNote}
-          maxLength={MAX_STOCK_NOTE_LENGTH}
-          disabled={disabled}
-          value={pick.note}
-          onValueChange={(note) => change({ note })}
-        />
-      )}
+      {/* The note has its room from the start, or it would push down the next piece's reasons. */}
+      <div className="h-control">
+        {pick.reason === "other" && (
+          <Input
+            aria-label={nameOf(t.retOtherNote)}
+            placeholder={t.retOtherNote}
+            maxLength={MAX_STOCK_NOTE_LENGTH}
+            disabled={disabled}
+            value={pick.note}
+            onValueChange={(note) => change({ note })}
+          />
+        )}
+      </div>
     </li>
   );
 }

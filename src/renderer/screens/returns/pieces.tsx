@@ -34,7 +34,7 @@ function windowText({ daysSince: d, windowDays: w, within }: WindowVerdict, t: S
 /** A positive difference means that the customer pays more. */
 export function PriceDifference({ difference }: { readonly difference: Money }) {
   const t = useStrings();
-  if (difference.amount === 0) return <span className="font-title">{t.retSamePrice}</span>;
+  if (difference.amount === 0) return <span className="whitespace-nowrap font-title">{t.retSamePrice}</span>;
   return <MoneyText sign={difference.amount > 0 ? "+" : undefined} money={difference} />;
 }
 
