@@ -31,8 +31,11 @@ test("an integrated branch returns a piece once through lost answers, declares t
   await choose(cashier.button(t.retReasonTooSmall));
   await shoot(till, "cart");
 
+  const whereReasonsStand = () => cashier.button(t.retReasonTooSmall).boundingBox();
+  const before = await whereReasonsStand();
   till.office.setFaults([{ kind: "gone" }]);
   await cashier.button(t.retNeedsConnection).and(page.locator(":disabled")).waitFor();
+  expect(await whereReasonsStand(), "the notice moves nothing").toEqual(before);
   await cashier.press("F10");
   expect(await confirmation.count()).toBe(0);
   await shoot(till, "offline");

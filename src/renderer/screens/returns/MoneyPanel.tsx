@@ -12,6 +12,7 @@ import { scrollStop } from "#ui/components/scroll-stop.ts";
 import type { MoneyRow } from "#ui/db/returns/return-body.ts";
 import { taxWordsFor } from "#ui/features/payments/tax-words.ts";
 import { MethodChoice } from "#ui/screens/returns/choices.tsx";
+import { Notice } from "#ui/screens/returns/pieces.tsx";
 import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
 import type { Cart } from "#ui/screens/returns/useReturnCart.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
@@ -40,6 +41,15 @@ export function MoneyPanel(props: PanelProps) {
   return (
     <section aria-label={t.retGoingOut} className="flex min-h-0 flex-col overflow-hidden rounded-card border bg-card">
       <div ref={scrollStop} className="grid min-h-0 flex-1 content-start gap-field overflow-y-auto p-group">
+        {/* May arrive long after the answer was lost. Here it moves none of the pieces' buttons. */}
+        {cart.finishUnanswered && !cart.confirmation && (
+          <Notice>
+            <p>{t.retUnfinished}</p>
+            <Button variant="outline" className="mt-near" disabled={!shop.online} onClick={cart.finishUnanswered}>
+              {t.retFinishIt}
+            </Button>
+          </Notice>
+        )}
         <GoingOut cart={cart} />
         <Rows className="border-t pt-field">
           <Row label={t.retBackTotal} value={amount(preview.returnedValue)} />

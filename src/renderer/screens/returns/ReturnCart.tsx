@@ -68,17 +68,6 @@ function OpenCart({ shop, view, onChangeTicket, onReload, onRecorded }: CartProp
     <>
       {question}
       <SaleStrip shop={shop} cart={cart} onChangeTicket={() => leaveTypedWork(onChangeTicket)} />
-      {cart.finishUnanswered && !cart.confirmation && (
-        <Notice
-          action={
-            <Button variant="outline" disabled={!shop.online} onClick={cart.finishUnanswered}>
-              {t.retFinishIt}
-            </Button>
-          }
-        >
-          {t.retUnfinished}
-        </Notice>
-      )}
       {/* Side by side, each column scrolls by itself; where there is room for one only, the screen scrolls. */}
       <div className="grid auto-rows-max grid-cols-1 gap-group @4xl:min-h-88 @4xl:flex-1 @4xl:grid-cols-[minmax(0,1fr)_25rem] @4xl:grid-rows-[minmax(0,1fr)]">
         <div className="flex min-h-0 flex-col gap-field">

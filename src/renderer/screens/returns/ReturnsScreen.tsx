@@ -37,7 +37,15 @@ export function ReturnsScreen() {
   const onHand = useFreshStream(onHandByVariant$, branch);
   return (
     <Screen>
-      <ScreenHeader title={t.retTitle} />
+      <ScreenHeader title={t.retTitle}>
+        {/* Comes and goes with the connection. Here it moves nothing that is about to be pressed. */}
+        {!online && (
+          <Alert variant="warning" role="status" className="max-w-120 py-1 text-xs leading-4">
+            <WifiOff />
+            {t.retOfflineBanner}
+          </Alert>
+        )}
+      </ScreenHeader>
       {brand && branch && zone ? (
         <Steps
           // A link may lead from one cart to another.
@@ -52,7 +60,6 @@ export function ReturnsScreen() {
 }
 
 function Steps({ shop }: { readonly shop: ReturnsShop }) {
-  const t = useStrings();
   const orderId = useSearchParams()[0].get("order");
   const [step, setStep] = useState<Step>(orderId ? { kind: "cart", orderId } : FIND);
   const [reloads, setReloads] = useState(0);
@@ -66,12 +73,6 @@ function Steps({ shop }: { readonly shop: ReturnsShop }) {
 
   return (
     <ScreenBody className="@container flex flex-col gap-field">
-      {!shop.online && (
-        <Alert variant="warning" role="status">
-          <WifiOff />
-          {t.retOfflineBanner}
-        </Alert>
-      )}
       {step.kind === "find" && (
         <FindStep
           shop={shop}

@@ -9,7 +9,7 @@ import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { ApproverFields } from "#ui/screens/returns/Approver.tsx";
 import { sourceLabel } from "#ui/screens/returns/cart.ts";
 import { DetailsForm } from "#ui/screens/returns/DetailsForm.tsx";
-import { Notice, ScanBox } from "#ui/screens/returns/pieces.tsx";
+import { ScanBox } from "#ui/screens/returns/pieces.tsx";
 import { PrintAgain, Recorded } from "#ui/screens/returns/Recorded.tsx";
 import { SendingState } from "#ui/screens/returns/SendingState.tsx";
 import { SentBefore } from "#ui/screens/returns/SentBefore.tsx";
@@ -35,7 +35,8 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
   return (
     <GoodsDialog
       title={t.urTitle}
-      description={t.urSub}
+      // In place of the other line, so that the form stays where it is when the connection goes or returns.
+      description={recorded || shop.online ? t.urSub : <span className="text-warning">{t.urOffline}</span>}
       className="sm:max-w-200"
       isSaving={isBusy}
       error={model.approver.miss}
@@ -69,7 +70,6 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
         )
       }
     >
-      {!recorded && !shop.online && <Notice>{t.urOffline}</Notice>}
       {recorded ? <DoneSummary refund={recorded} printer={printer} /> : <Entry model={model} />}
     </GoodsDialog>
   );
