@@ -30,8 +30,9 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
           <BilledRows view={view} />
           <PaidRows view={view} />
         </Rows>
+        {/* As high as the button for the payment, whose place it takes: "Hand over" stays under the hand. */}
         {due.amount === 0 && overpaid.amount === 0 && paid.amount > 0 && (
-          <p className="flex items-center gap-near font-label text-success">
+          <p className="flex h-button-lg items-center gap-near font-label text-success">
             <CircleCheck className="size-4" />
             {t.orderSettled}
           </p>
