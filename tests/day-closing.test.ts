@@ -40,9 +40,12 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   async function countAndClose(expectedDifference: string) {
     await manager.use(manager.button(t.dayClosingFile));
     await dialog.locator("input:focus").waitFor();
+    const buttonTop = async () => (await dialog.locator("[type=submit]").boundingBox())?.y;
+    const top = await buttonTop();
     await manager.type("847.00", "Enter");
     await manager.type("100.00", "Enter");
     await dialog.getByText(`${t.dayClosingShort} ${expectedDifference}`).waitFor();
+    expect(await buttonTop()).toBe(top);
     await manager.type("A coin is missing", "Enter");
     await manager.waitForFocus(dialog.getByRole("button", { name: t.dayClosingConfirm }));
     await manager.press("Enter");

@@ -27,7 +27,10 @@ interface WriteDialogProps {
   readonly onClose: () => void;
   readonly onKeyDown?: KeyboardEventHandler<HTMLFormElement>;
   readonly className?: string;
-  /** Shown above the buttons, where they cannot scroll out of sight. */
+  /**
+   * Shown above the buttons, where they cannot scroll out of sight. The room of one is kept, or the buttons would rise from
+   * under the hand when the last digit takes a warning away.
+   */
   readonly notices?: ReactNode;
   readonly children: ReactNode;
 }
@@ -61,7 +64,7 @@ export function WriteDialog(props: WriteDialogProps) {
               <MoneyRefusalScope refusals={refusals}>{children}</MoneyRefusalScope>
             </fieldset>
           </DialogScrollBody>
-          <div className="px-group *:mb-field">
+          <div className={cn("px-group *:mb-field", props.notices && "min-h-15")}>
             {props.notices}
             <ErrorRegion error={error} />
           </div>

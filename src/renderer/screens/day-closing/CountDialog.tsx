@@ -1,5 +1,6 @@
 import type { KeyboardEvent, ReactNode } from "react";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
+import { cn } from "#ui/components/cn.ts";
 import { Field } from "#ui/components/Field.tsx";
 import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
@@ -16,6 +17,7 @@ interface CountDialogProps {
   /** When it rejects, the dialog stays open with the error and what was typed. */
   readonly onConfirm: () => Promise<void>;
   readonly onClose: () => void;
+  readonly className?: string;
   /** What the count comes to. It stays in sight beside the button. */
   readonly outcome: ReactNode;
   readonly children: ReactNode;
@@ -23,7 +25,8 @@ interface CountDialogProps {
 
 /** The frame of the filing and the correction dialog. Render it to open it. */
 export function CountDialog(props: CountDialogProps) {
-  const { icon, title, intro, action, canConfirm, failureLog, onConfirm, onClose, outcome, children } = props;
+  const { icon, title, intro, action, canConfirm, failureLog, onConfirm, onClose, className, outcome, children } =
+    props;
   const { isBusy, error, run } = useWrite("day-closing");
 
   async function confirm() {
@@ -47,7 +50,7 @@ export function CountDialog(props: CountDialogProps) {
       onClose={onClose}
       onKeyDown={moveOnEnter}
       notices={outcome}
-      className="mt-[max(1rem,50dvh-22rem)] max-h-[calc(100dvh-2rem)] sm:max-w-lg"
+      className={cn("mt-[max(1rem,50dvh-22rem)] max-h-[calc(100dvh-2rem)] sm:max-w-lg", className)}
     >
       {children}
     </WriteDialog>

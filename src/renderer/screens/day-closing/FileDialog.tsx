@@ -52,6 +52,8 @@ export function FileDialog(props: FileDialogProps) {
       failureLog="could not file the close"
       onConfirm={() => onFile({ clientDayClosingId, businessDate, countedCash, openingFloat, notes })}
       onClose={onClose}
+      // As high as with the warning below: without it the form gets the room, and the button stays where it is.
+      className="my-auto h-187 max-h-[calc(100dvh-1rem)]"
       outcome={
         <>
           <div aria-live="assertive" className="empty:hidden">
