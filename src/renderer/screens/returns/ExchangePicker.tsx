@@ -81,7 +81,8 @@ export function ExchangePicker(props: ExchangePickerProps) {
   );
   return (
     <Dialog open onOpenChange={onClose}>
-      <CappedDialogContent className={cn(FIXED_TOP, "sm:max-w-200")}>
+      {/* Always as high: its buttons stay where they are when pieces are found, or one of them has a message. */}
+      <CappedDialogContent className={cn(FIXED_TOP, "h-140 sm:max-w-200")}>
         <CappedDialogHeader>
           <DialogTitle>{fill(t.retPickTitle, { piece: pieceLabel(line) })}</DialogTitle>
           <DialogDescription>{t.retPickSub}</DialogDescription>
