@@ -1,5 +1,5 @@
 const CONTROLS =
-  "a, button, label, summary, input, textarea, [role=option], [role^=menuitem], [role=switch], [role=checkbox], [role=radio]";
+  "a, button, label, summary, input, textarea, [role=button], [role=option], [role^=menuitem], [role=switch], [role=checkbox], [role=radio]";
 
 const controlOf = (target: unknown) => (target instanceof Element ? target.closest(CONTROLS) : null);
 

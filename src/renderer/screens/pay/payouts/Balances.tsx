@@ -30,12 +30,12 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
   if (ledger && !opened) setOpened(ledger.balances);
   const rows = new Map(opened?.map(({ user }, row) => [user.id, row]));
   const rowOf = ({ user }: PayoutBalance) => rows.get(user.id) ?? rows.size;
-  const isListedAsOwed = (one: PayoutBalance) => isOwed(one) || isOwed(opened?.[rowOf(one)] ?? one);
+  const isPaidSince = (one: PayoutBalance) => one.paidOut.amount !== (opened?.[rowOf(one)] ?? one).paidOut.amount;
 
   const needle = foldLettersForMatching(term);
   const matches = ({ role, name }: User) => inKind(role, kind) && someContain([name], needle);
   const balances = (ledger?.balances ?? [])
-    .filter((one) => matches(one.user) && (!owedOnly || isListedAsOwed(one)))
+    .filter((one) => matches(one.user) && (!owedOnly || isOwed(one) || isPaidSince(one)))
     .sort((a, b) => rowOf(a) - rowOf(b));
   const unreadable = ledger?.unreadable.filter(matches) ?? [];
   const paidElsewhere = owedOnly ? [] : (ledger?.paidElsewhere.filter(({ user }) => matches(user)) ?? []);

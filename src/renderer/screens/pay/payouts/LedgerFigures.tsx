@@ -32,8 +32,9 @@ export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null
         </Figures>
       </div>
       <div className="flex flex-wrap gap-x-group">
-        {ledger && unpaid && unpaid.wage.amount > 0 && (
-          <Caption>
+        {ledger && unpaid && hasWages && (
+          // Keeps its room once the last wage is paid, or the people below would move from under the hand.
+          <Caption className={cn(unpaid.wage.amount <= 0 && "invisible order-last")}>
             <MoneyText money={unpaid.perGarment} /> {t.staffPerGarment} + <MoneyText money={unpaid.wage} />{" "}
             {t.staffWages} = <MoneyText money={ledger.totalOwed} />
           </Caption>
