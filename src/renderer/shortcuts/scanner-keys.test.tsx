@@ -2,7 +2,7 @@ import { act, useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { CappedDialogContent, Dialog, DialogTitle } from "#ui/components/Dialog.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
-import { dropTypedAhead, typeAhead } from "#ui/components/focus/type-ahead.ts";
+import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Input, Textarea } from "#ui/components/Input.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
@@ -236,8 +236,6 @@ test.each(["the scan box", "another field", "a button", "nothing"])(
     await typeAhead(async () => pressKeys(BARCODE));
     const typed = [...container.querySelectorAll("input")].map(({ value }) => value).join("");
     expect([typed, enter.mock.calls, sayUnused.mock.calls]).toEqual(["", [], [[BARCODE]]]);
-    // The next test's keys would be held back too.
-    await vi.waitUntil(() => !dropTypedAhead());
   },
 );
 
