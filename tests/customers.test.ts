@@ -158,7 +158,7 @@ it("shows an order as it was left to whoever comes back, with the focus away fro
   expect(await page.getByRole("button", { name: "Change the customer" }).count()).toBe(1);
 });
 
-it("takes no press on what a notice has just moved, and every other one", async () => {
+it("takes no press on what a notice has just moved or covered, and every other one", async () => {
   const page = await till.open({ lang: "en", customers: 100 });
   await page.setViewportSize({ width: 1366, height: 400 });
   await openList(page);
@@ -192,6 +192,28 @@ it("takes no press on what a notice has just moved, and every other one", async 
   expect(arrived).toEqual([4, 0]);
   expect(await page.locator("input:focus").count()).toBe(0);
   await vi.waitFor(async () => expect(await page.evaluate<number>(`(${eventsOfPress})("${row}")`)).toBe(4));
+
+  // On an order they lie over the form, which doesn't move.
+  await page.keyboard.press("F1");
+  await page.locator("[data-order-rail]").waitFor();
+  const isPressed = `(async () => {
+    const notices = document.querySelector("[data-slot=shell-notices] > div");
+    notices.textContent = "An alert";
+    for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
+    const { left, top } = notices.getBoundingClientRect();
+    notices.textContent = "";
+    for (let frames = 0; frames < 2; frames++) await new Promise(requestAnimationFrame);
+    const beneath = document.elementFromPoint(left + 5, top + 5);
+    const press = (clientX, clientY) => {
+      let hasArrived = false;
+      beneath.addEventListener("mousedown", () => (hasArrived = true), { once: true });
+      for (const type of ["pointerdown", "mousedown"])
+        beneath.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX, clientY }));
+      return hasArrived;
+    };
+    return [notices.contains(beneath), press(left + 5, top + 5), press(left + 5, top - 5)];
+  })()`;
+  expect(await page.evaluate<boolean[]>(isPressed)).toEqual([false, false, true]);
 });
 
 it("never loses the focus, and acts once on three presses", async () => {

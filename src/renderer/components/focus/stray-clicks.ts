@@ -11,9 +11,13 @@ const MOVE_UNSEEN_MS = 600;
 
 const movedAt = new WeakMap<Element, number>();
 
+/** The place of the notices until one of them came or went last. */
+let formerPlace: { readonly frame: HTMLElement; readonly area: DOMRect; readonly leftAt: number } | undefined;
+
 /**
- * Gives `frame` the height of the notices in it, and remembers which controls have moved or come: a press is meant for what
- * stood there before. Until the frame follows, everything but the notices is still in its former place.
+ * Gives `frame` the height of the notices in it, and remembers where they stood, and which controls have moved or come: a
+ * press is meant for what stood there before. Until the frame follows, everything but the notices is still in its former
+ * place.
  */
 export function followNotices(frame: HTMLElement | null): (() => void) | undefined {
   const notices = frame?.firstElementChild;
@@ -24,6 +28,7 @@ export function followNotices(frame: HTMLElement | null): (() => void) | undefin
   const sizes = new ResizeObserver(() => {
     const controls = [document, builder()].flatMap((root) => [...(root?.querySelectorAll(CONTROLS) ?? [])]);
     const before = controls.map((control) => (notices.contains(control) ? lastPlaces.get(control) : placeOf(control)));
+    formerPlace = { frame, area: frame.getBoundingClientRect(), leftAt: performance.now() };
     frame.style.height = `${notices.getBoundingClientRect().height}px`;
     for (const [at, control] of controls.entries()) {
       const place = placeOf(control);
@@ -33,6 +38,14 @@ export function followNotices(frame: HTMLElement | null): (() => void) | undefin
   });
   sizes.observe(notices);
   return () => sizes.disconnect();
+}
+
+/** Whether a notice lay there, or stood there before the screen grew. A dialog lies above both. */
+function wasNotice({ target, clientX: x, clientY: y }: MouseEvent): boolean {
+  if (!formerPlace || !(target instanceof Node)) return false;
+  const { frame, area } = formerPlace;
+  if (frame.contains(target) || frame.parentElement?.contains(target) !== true) return false;
+  return x >= area.left && x < area.right && y >= area.top && y < area.bottom;
 }
 
 /**
@@ -60,9 +73,10 @@ export function ignoreStrayClicks(): void {
   let isStray = false;
   /** After a finger, "mousedown" comes only when it is lifted. */
   let touchedAt = 0;
-  function isOnMoved(event: Event) {
+  function isOnMoved(event: MouseEvent) {
     const control = controlOf(event.composedPath()[0]);
-    return control !== null && touchedAt - (movedAt.get(control) ?? -Infinity) < MOVE_UNSEEN_MS;
+    const changedAt = wasNotice(event) ? formerPlace?.leftAt : control && movedAt.get(control);
+    return touchedAt - (changedAt ?? -Infinity) < MOVE_UNSEEN_MS;
   }
   function ignore(event: MouseEvent) {
     event.preventDefault();

@@ -34,7 +34,7 @@ export const LEDGER_COLLECTIONS = [
 ] as const;
 
 export interface LedgerScope extends Branch, AccrualBasis {
-  /** Limits the ledger to this one person, who is listed even if they are settled and now paid elsewhere. */
+  /** Limits the ledger to this one person. */
   readonly designerId?: string | undefined;
 }
 
@@ -82,11 +82,9 @@ const composed$ = (database: TillDatabase, scope: LedgerScope): Observable<Payou
     branchPayoutDocuments$(database, scope),
     branchCorrections$(database, scope),
   ]).pipe(
-    map(([people, { earnings }, payouts, corrections]) => {
-      const { currencyCode, designerId } = scope;
-      const listsEverybody = designerId !== undefined;
-      return composeLedger({ ...people, earnings, payouts, corrections, currencyCode, listsEverybody });
-    }),
+    map(([people, { earnings }, payouts, corrections]) =>
+      composeLedger({ ...people, earnings, payouts, corrections, currencyCode: scope.currencyCode }),
+    ),
   );
 
 /** A separate stage, so that a payout does not recompute everybody's wage. */

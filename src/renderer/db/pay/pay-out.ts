@@ -1,4 +1,9 @@
-import { calculateEarningsOwed, isLivePayout, type PayoutBalance } from "#shared/business/pay/payout-ledger.ts";
+import {
+  calculateEarningsOwed,
+  isListed,
+  isLivePayout,
+  type PayoutBalance,
+} from "#shared/business/pay/payout-ledger.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { PaymentMethod } from "#shared/constants/payments.ts";
 import { appError, fieldRefusal } from "#shared/errors.ts";
@@ -111,7 +116,7 @@ async function readBalance(database: TillDatabase, designerId: string, scope: Le
       "Only a newer version of this terminal can read this person's record, so what they are owed cannot be stated.";
     throw fieldRefusal("designerId", "unreadable", message);
   }
-  return ledger.balances.find(({ user }) => user.id === designerId);
+  return ledger.balances.filter(isListed).find(({ user }) => user.id === designerId);
 }
 
 function refusePayout(

@@ -1,5 +1,6 @@
 import { firstValueFrom, takeWhile, toArray } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { isListed } from "#shared/business/pay/payout-ledger.ts";
 import { toAppError } from "#shared/errors.ts";
 import { newId } from "#ui/db/ids.ts";
 import { artisanHolding$, artisanSpells$ } from "#ui/db/pay/artisan-work.ts";
@@ -27,7 +28,7 @@ async function open(options?: Parameters<typeof openPayOffice>[0]) {
   return {
     ...office,
     ledger,
-    zahra: async () => (await ledger())?.balances.find(({ user }) => user.id === "zahra"),
+    zahra: async () => (await ledger())?.balances.filter(isListed).find(({ user }) => user.id === "zahra"),
     asCashier: { ...context, user: { ...context.user, role: "cashier" as const } },
     pay: (amount: number, input: Partial<PayoutInput> = {}, by = context) =>
       recordPayout(
@@ -114,7 +115,7 @@ describe("the ledger", () => {
     await hire("Elsewhere", { role: "hand_designer", storeIds: ["other"] });
     await work(700, { designerId: "gone" });
     await paid(50);
-    const names = async () => (await ledger())?.balances.map(({ user }) => user.name);
+    const names = async () => (await ledger())?.balances.filter(isListed).map(({ user }) => user.name);
     expect(await names()).toEqual(["Gone", "tailor 2", "Tailor 10", "Zahra"]);
     expect(await ledger()).toMatchObject({ totalOwed: toman(700), artisansOwed: 1, artisansHere: 3 });
 

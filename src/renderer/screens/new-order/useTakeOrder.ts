@@ -133,8 +133,12 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
 
   async function conclude(outcome: TakeOutcome) {
     if (outcome.kind !== "committed" && outcome.kind !== "already_taken") {
-      // At once: what was typed for the next order is not meant for this one.
-      flushSync(() => setPaymentOpen(false));
+      // At once, and together: what was typed for the next order is not meant for this one, and a field that can be used
+      // again only later would take the focus back then.
+      flushSync(() => {
+        setSaving(false);
+        setPaymentOpen(false);
+      });
       explain(outcome);
       return;
     }

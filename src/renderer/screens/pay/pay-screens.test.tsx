@@ -272,19 +272,21 @@ test("the pay dialog blocks an amount above the balance, also once another till 
   expect(button(`${WORDS.payoutVoid} `)).toBeUndefined();
 });
 
-test("whoever is paid keeps the row, also while only those are listed who are owed money", async () => {
+test("whoever is paid keeps the row until the filters change, also where the account is closed", async () => {
   const office = await openPayOffice();
   const from = { role: "cashier", salaryStartDate: "2025-01-01" } as const;
-  await office.hire("Nima", { ...from, salaryAmount: toman(9_000_000) });
+  await office.hire("Nima", { ...from, salaryAmount: toman(9_000_000), active: false });
   await office.hire("Reza", { ...from, salaryAmount: toman(8_000_000) });
   show(<PayoutsScreen />, office);
   await press(WORDS.payoutsOwedOnly);
-  const rows = () => all(BALANCES).map(({ textContent }) => textContent);
-  await vi.waitFor(() => expect(rows()).toEqual([expect.stringContaining("Nima"), expect.stringContaining("Reza")]));
+  const names = () => all(BALANCES).map(({ textContent }) => /^[A-Z][a-z]+/.exec(textContent)?.[0]);
+  await vi.waitFor(() => expect(names()).toEqual(["Nima", "Reza"]));
   await press(fill(WORDS.staffPayName, { name: "Nima" }));
   await press(WORDS.payoutDialogConfirm);
-  await vi.waitFor(() => expect(rows()[0]).toContain(WORDS.payoutsSettled));
-  expect(rows()[0]).toContain("Nima");
+  await vi.waitFor(() => expect(all(BALANCES)[0]?.textContent).toContain(WORDS.payoutsSettled));
+  expect(names()).toEqual(["Nima", "Reza"]);
+  await press(WORDS.payoutsOwedOnly);
+  expect(names()).toEqual(["Reza", "Zahra"]);
 });
 
 test("a person is found whatever keyboard wrote the name", async () => {

@@ -22,9 +22,7 @@ export interface PayoutBalance extends PaidPerson {
 
 /** Every figure is all-time: a payout settles a running balance, not a period. */
 export interface PayoutLedger {
-  /**
-   * Highest `owed` first. People who have left are listed until their balance is zero, but always count in the totals.
-   */
+  /** Highest `owed` first. */
   readonly balances: readonly PayoutBalance[];
   /** Without negative balances. */
   readonly totalOwed: Money;
@@ -47,8 +45,6 @@ interface LedgerInputs extends Partial<Pick<PayoutLedger, "lacksPeople" | "unrea
   readonly payouts: readonly DesignerPayment[];
   readonly corrections: readonly DesignerPayCorrection[];
   readonly currencyCode: CurrencyCode;
-  /** Also lists people who have left and are settled. */
-  readonly listsEverybody: boolean;
 }
 
 export const isLivePayout = ({ cancelledAt }: Pick<DesignerPayment, "cancelledAt">): boolean => !cancelledAt;
@@ -67,7 +63,7 @@ export function composeLedger({ roster, currencyCode, ...inputs }: LedgerInputs)
   );
   const owing = balances.filter(isOwed);
   return {
-    balances: balances.filter((one) => inputs.listsEverybody || isHere(one) || one.owed.amount !== 0),
+    balances,
     totalOwed: totalOf(owing, "owed", currencyCode),
     totalEarned: totalOf(balances, "earned", currencyCode),
     totalPaidOut: totalOf(balances, "paidOut", currencyCode),
@@ -81,6 +77,9 @@ export function composeLedger({ roster, currencyCode, ...inputs }: LedgerInputs)
 }
 
 export const isOwed = ({ owed }: PayoutBalance): boolean => owed.amount > 0;
+
+/** People who have left are listed until they are settled. */
+export const isListed = (balance: PayoutBalance): boolean => isHere(balance) || balance.owed.amount !== 0;
 
 /** Splits `totalOwed` by how people are paid. */
 export function unpaidByKind({ balances, totalOwed }: PayoutLedger): { wage: Money; perGarment: Money } {

@@ -1,7 +1,7 @@
 import SearchX from "lucide-react/icons/search-x";
 import Users from "lucide-react/icons/users";
 import { useState } from "react";
-import { isOwed, type PayoutBalance, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
+import { isListed, isOwed, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { isSalariedStaffRole, type UserRole } from "#shared/constants/roles.ts";
 import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
@@ -18,25 +18,26 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 type Kind = "all" | "artisans" | "counter";
 
+const ALL = { kind: "all" as Kind, term: "", owedOnly: false };
+
 export function Balances({ ledger, ...actions }: BalanceActions & { readonly ledger: PayoutLedger | undefined }) {
   const t = useStrings();
   const [isOpen, setOpen] = useState(true);
-  const [kind, setKind] = useState<Kind>("all");
-  const [term, setTerm] = useState("");
-  const [owedOnly, setOwedOnly] = useState(false);
-
-  // Whoever is paid keeps the row, or the next person's "Pay" would go from under the hand.
-  const [opened, setOpened] = useState(ledger?.balances);
-  if (ledger && !opened) setOpened(ledger.balances);
-  const rows = new Map(opened?.map(({ user }, row) => [user.id, row]));
-  const rowOf = ({ user }: PayoutBalance) => rows.get(user.id) ?? rows.size;
-  const isPaidSince = (one: PayoutBalance) => one.paidOut.amount !== (opened?.[rowOf(one)] ?? one).paidOut.amount;
+  const [{ kind, term, owedOnly }, setFilters] = useState(ALL);
+  // Whoever is listed keeps the row until the filters change, or the next person's "Pay" would go from under the hand.
+  const [listed, setListed] = useState<readonly string[]>([]);
+  function change(changes: Partial<typeof ALL>) {
+    setFilters((current) => ({ ...current, ...changes }));
+    setListed([]);
+  }
 
   const needle = foldLettersForMatching(term);
   const matches = ({ role, name }: User) => inKind(role, kind) && someContain([name], needle);
-  const balances = (ledger?.balances ?? [])
-    .filter((one) => matches(one.user) && (!owedOnly || isOwed(one) || isPaidSince(one)))
-    .sort((a, b) => rowOf(a) - rowOf(b));
+  const people = new Map(ledger?.balances.map((one) => [one.user.id, one]));
+  const found = [...people.values()].filter((one) => matches(one.user) && (owedOnly ? isOwed : isListed)(one));
+  const rows = [...new Set([...listed, ...found.map(({ user }) => user.id)])];
+  if (rows.length > listed.length) setListed(rows);
+  const balances = rows.flatMap((id) => people.get(id) ?? []);
   const unreadable = ledger?.unreadable.filter(matches) ?? [];
   const paidElsewhere = owedOnly ? [] : (ledger?.paidElsewhere.filter(({ user }) => matches(user)) ?? []);
   const count = balances.length + unreadable.length + paidElsewhere.length;
@@ -44,16 +45,16 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
   function emptyPanel(all: PayoutLedger) {
     if (kind === "counter" && !owedOnly && !needle) {
       const action = (
-        <Button variant="outline" onClick={() => setKind("all")}>
+        <Button variant="outline" onClick={() => change({ kind: "all" })}>
           {t.staffShowEveryone}
         </Button>
       );
       return <EmptyNotice icon={Users} title={t.staffCounterEmpty} hint={t.staffCounterEmptyHint} action={action} />;
     }
-    return all.balances.length + all.paidElsewhere.length === 0 ? (
-      <EmptyNotice icon={Users} title={t.payoutsNoArtisans} hint={t.payoutsNoArtisansHint} />
-    ) : (
+    return all.balances.some(isListed) || all.paidElsewhere.length > 0 ? (
       <EmptyNotice icon={SearchX} title={t.payoutsNoMatch} hint={t.payoutsNoMatchHint} />
+    ) : (
+      <EmptyNotice icon={Users} title={t.payoutsNoArtisans} hint={t.payoutsNoArtisansHint} />
     );
   }
 
@@ -62,15 +63,25 @@ export function Balances({ ledger, ...actions }: BalanceActions & { readonly led
       <Segmented
         label={t.staffKindLabel}
         value={kind}
-        onChange={setKind}
+        onChange={(chosen) => change({ kind: chosen })}
         options={[
           { value: "all", label: t.staffKindAll },
           { value: "artisans", label: t.staffKindArtisans },
           { value: "counter", label: t.staffKindCounter },
         ]}
       />
-      <FilterSearch value={term} onChange={setTerm} placeholder={t.payoutsSearch} shortcut={false} className="w-52" />
-      <FilterToggle label={t.payoutsOwedOnly} pressed={owedOnly} onPressedChange={setOwedOnly} />
+      <FilterSearch
+        value={term}
+        onChange={(text) => change({ term: text })}
+        placeholder={t.payoutsSearch}
+        shortcut={false}
+        className="w-52"
+      />
+      <FilterToggle
+        label={t.payoutsOwedOnly}
+        pressed={owedOnly}
+        onPressedChange={(pressed) => change({ owedOnly: pressed })}
+      />
     </>
   );
 

@@ -1,7 +1,7 @@
 import { type PayoutLedger, unpaidByKind } from "#shared/business/pay/payout-ledger.ts";
 import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { Figure, Figures } from "#ui/components/FilterBar.tsx";
+import { Figure } from "#ui/components/FilterBar.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Amount, Count, Problem, StillReceiving } from "#ui/screens/pay/pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -12,33 +12,37 @@ export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null
   const unpaid = ledger && unpaidByKind(ledger);
   return (
     <div className="flex flex-col gap-tight">
-      {/* Invisible before there are any figures, which would move each other. */}
-      <div
+      {/*
+        In columns, because on one line a payout could make them wrap anew, and the people below would move from under the
+        hand. Invisible before there are any figures.
+      */}
+      <dl
         data-slot="figures"
         aria-live="polite"
         aria-busy={!ledger}
-        className={cn(ledger === undefined && "invisible")}
-      >
-        <Figures>
-          <Figure label={t.payoutsEarnedTotal} value={<Amount money={ledger?.totalEarned} />} />
-          {ledger && ledger.totalSalaryAccrued.amount !== 0 && (
-            <Figure label={t.payoutsWageTotal} value={<Amount money={ledger.totalSalaryAccrued} />} />
-          )}
-          <Figure label={t.payoutsPaidTotal} value={<Amount money={ledger?.totalPaidOut} />} />
-          <Figure label={t.payoutsOwedNow} value={<Amount money={ledger?.totalOwed} />} emphasis />
-          {unpaid && hasWages && <Figure label={t.staffUnpaidWage} value={<Amount money={unpaid.wage} />} />}
-          <Figure label={t.payoutsArtisansOwed} value={<Count value={ledger?.artisansOwed} />} />
-          <Figure label={t.payoutsArtisansHere} value={<Count value={ledger?.artisansHere} />} />
-        </Figures>
-      </div>
-      <div className="flex flex-wrap gap-x-group">
-        {ledger && unpaid && hasWages && (
-          // Keeps its room once the last wage is paid, or the people below would move from under the hand.
-          <Caption className={cn(unpaid.wage.amount <= 0 && "invisible order-last")}>
-            <MoneyText money={unpaid.perGarment} /> {t.staffPerGarment} + <MoneyText money={unpaid.wage} />{" "}
-            {t.staffWages} = <MoneyText money={ledger.totalOwed} />
-          </Caption>
+        className={cn(
+          "grid items-baseline grid-cols-[repeat(auto-fill,minmax(15rem,1fr))] gap-x-near",
+          ledger === undefined && "invisible",
         )}
+      >
+        <Figure label={t.payoutsEarnedTotal} value={<Amount money={ledger?.totalEarned} />} />
+        {ledger && ledger.totalSalaryAccrued.amount !== 0 && (
+          <Figure label={t.payoutsWageTotal} value={<Amount money={ledger.totalSalaryAccrued} />} />
+        )}
+        <Figure label={t.payoutsPaidTotal} value={<Amount money={ledger?.totalPaidOut} />} />
+        <Figure label={t.payoutsOwedNow} value={<Amount money={ledger?.totalOwed} />} emphasis />
+        {unpaid && hasWages && <Figure label={t.staffUnpaidWage} value={<Amount money={unpaid.wage} />} />}
+        <Figure label={t.payoutsArtisansOwed} value={<Count value={ledger?.artisansOwed} />} />
+        <Figure label={t.payoutsArtisansHere} value={<Count value={ledger?.artisansHere} />} />
+      </dl>
+      {ledger && unpaid && hasWages && (
+        // Keeps its line once the last wage is paid, for the same reason.
+        <Caption className={cn(unpaid.wage.amount <= 0 && "invisible order-last")}>
+          <MoneyText money={unpaid.perGarment} /> {t.staffPerGarment} + <MoneyText money={unpaid.wage} /> {t.staffWages}{" "}
+          = <MoneyText money={ledger.totalOwed} />
+        </Caption>
+      )}
+      <div className="flex flex-wrap gap-x-group">
         <Caption>{t.payoutsBranchOnly}</Caption>
         {hasWages && <Caption>{t.payoutsWageCaption}</Caption>}
       </div>

@@ -50,7 +50,7 @@ export function PayoutHistory({ desk, people, onVoid }: PayoutHistoryProps) {
     passes(entry, filters),
   );
   const liveAmounts = entries?.filter(({ voided }) => !voided).map(({ payout }) => payout.amount);
-  // Somebody who has left drops out of the ledger when they are settled, but stays chosen here.
+  // Somebody who has left is no longer offered once they are settled, but stays chosen here.
   const offered = !person || people.some(({ id }) => id === person.id) ? people : [...people, person];
 
   const appliedCount = [range, methods.length, voidedOnly, person].filter(Boolean).length;

@@ -1,5 +1,5 @@
 import { memo, useCallback, useState } from "react";
-import type { PayoutBalance, PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
+import { isListed, type PayoutBalance, type PayoutLedger } from "#shared/business/pay/payout-ledger.ts";
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
@@ -87,7 +87,7 @@ const Tables = memo(function Tables({ desk, ledger, onOpen }: TablesProps) {
       <Below isWaiting={ledger === undefined}>
         <PayoutHistory
           desk={desk}
-          people={ledger ? [...ledger.balances.map(({ user }) => user), ...ledger.unreadable] : []}
+          people={ledger ? [...ledger.balances.filter(isListed).map(({ user }) => user), ...ledger.unreadable] : []}
           onVoid={can("designer_payment.void") ? onVoid : undefined}
         />
       </Below>
