@@ -91,4 +91,24 @@ test("what is pressed next is still where it was: pieces, the keys for a length,
   const reasons = cashier.button(t.retReasonDamaged);
   await expect.poll(() => reasons.count()).toBe(2);
   expect(await reasons.and(page.locator("[aria-pressed=true]")).count()).toBe(0);
+
+  await cashier.press("F1");
+  await cashier.use(page.getByRole("alertdialog").getByRole("button").last());
+  await cashier.chooseLine("retail");
+  const [piece] = cashier.piecesForSale();
+  await cashier.scan(piece?.barcode ?? "");
+  await cashier.findCustomer(cashier.customers()[0]?.phone ?? "");
+  await cashier.reach(page.locator("li input[inputmode=numeric]"));
+  await cashier.openPayment();
+  archive.commit(archive.all("products").map((product) => ["products", changed(product, { status: "archived" })]));
+  await page.locator("li[data-state=unavailable]").waitFor();
+  // Once the order is refused, the quantity has the focus for a moment.
+  const changesQuantity = page.evaluate<boolean>(`new Promise((resolve) => {
+    const quantity = document.querySelector("li input[inputmode=numeric]");
+    const isTyped = () => quantity.dispatchEvent(new KeyboardEvent("keydown", { key: "5", cancelable: true }));
+    const press = () => resolve(document.activeElement === quantity && isTyped());
+    quantity.addEventListener("focus", () => setTimeout(press));
+  })`);
+  await cashier.press("Enter");
+  expect(await changesQuantity).toBe(false);
 });

@@ -32,7 +32,6 @@ export function exceedsEarnings(archive: Archive, brand: Brand, payout: Designer
     payouts: [...archive.all("designer_payments").filter(isPaidHere), payout],
     corrections: archive.all("designer_pay_corrections").filter(isPaidHere),
     currencyCode,
-    listsEverybody: true,
   });
   return !balances.some(({ owed }) => owed.amount >= 0);
 }
