@@ -40,9 +40,9 @@ export function followNotices(frame: HTMLElement | null): (() => void) | undefin
   return () => sizes.disconnect();
 }
 
-/** Whether a notice lay there, or stood there before the screen grew. A dialog lies above both. */
+/** Whether a notice lay there, or stood there before the screen grew. Dialogs, also the pattern builder's own, lie above both. */
 function wasNotice({ target, clientX: x, clientY: y }: MouseEvent): boolean {
-  if (!formerPlace || !(target instanceof Node)) return false;
+  if (!formerPlace || !(target instanceof Element) || target.shadowRoot) return false;
   const { frame, area } = formerPlace;
   if (frame.contains(target) || frame.parentElement?.contains(target) !== true) return false;
   return x >= area.left && x < area.right && y >= area.top && y < area.bottom;
@@ -62,6 +62,10 @@ export const isOtherRows = (found: Element | null, pressed: Element, msSince: nu
 /** A dialog may open beside the place that was pressed. Another press there would close it, and leave undone what was begun. */
 const isBesideNewDialog = (target: unknown, msSince: number) =>
   target instanceof Element && target.matches("[data-slot=dialog-backdrop]") && msSince < UNSEEN_MS;
+
+/** Once the dialog has gone, another press of its button would reach the page: the goods beneath, after a payment. */
+const isAfterDialog = (pressed: Element, msSince: number) =>
+  !pressed.isConnected && pressed.closest("[role=dialog], [role=alertdialog]") !== null && msSince < UNSEEN_MS;
 
 /**
  * The second click of a double click belongs to the control that got the first. Where that has gone or moved meanwhile, it
@@ -103,7 +107,9 @@ export function ignoreStrayClicks(): void {
       (last !== undefined &&
         (detail > 1 ||
           (Math.hypot(x - last.x, y - last.y) < 20 &&
-            (isOtherRows(control, last.control, at - last.at) || isBesideNewDialog(target, at - last.at)))) &&
+            (isOtherRows(control, last.control, at - last.at) ||
+              isBesideNewDialog(target, at - last.at) ||
+              isAfterDialog(last.control, at - last.at)))) &&
         last.control !== control &&
         last.control !== controlOf(document.elementFromPoint(last.x, last.y)));
     // A list opens as it is pressed.

@@ -113,17 +113,26 @@ function startWait() {
 
 let rest: AbortController | undefined;
 
-/** Ignores what the hand goes on typing until it pauses, for three seconds at most. */
+const holdsText = (target: EventTarget | null): boolean =>
+  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && target.value !== "";
+
+/**
+ * Ignores what the hand goes on typing until it pauses, for three seconds at most. So it does with what begins at once in a
+ * field that holds a value: an obstacle may have led there, and the deposit typed after F10 would replace a measurement.
+ */
 function ignoreRest(pressedAt: number): void {
+  const startedAt = performance.now();
   const listening = new AbortController();
   rest = listening;
   setTimeout(() => listening.abort(), LONGEST_WAIT_MS);
   function ignore(event: KeyboardEvent) {
-    if (event.timeStamp - pressedAt > HAND_PAUSE_MS) {
+    const { timeStamp, target } = event;
+    const isUnseen = timeStamp - startedAt < HAND_PAUSE_MS && typesText(event) && holdsText(target);
+    if (timeStamp - pressedAt > HAND_PAUSE_MS && !isUnseen) {
       listening.abort();
       return;
     }
-    pressedAt = event.timeStamp;
+    pressedAt = timeStamp;
     event.preventDefault();
     event.stopPropagation();
   }

@@ -11,7 +11,8 @@ import { useWrite } from "#ui/hooks/useWrite.ts";
 import { useActor, useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
-export const RESTORE_CUSTOMER_ID = "restore-customer";
+/** Takes the focus, not its button: the second Enter of a double press would restore the customer. */
+export const ARCHIVED_CUSTOMER_ID = "archived-customer";
 
 interface ArchivedCustomerProps {
   readonly customer: Pick<Customer, "id" | "deletedAt">;
@@ -34,18 +35,12 @@ export function ArchivedCustomer({ customer, text }: ArchivedCustomerProps) {
     });
   return (
     <>
-      <Alert variant="warning" role="status" className="items-center">
+      <Alert id={ARCHIVED_CUSTOMER_ID} tabIndex={-1} variant="warning" role="status" className="items-center">
         <TriangleAlert />
         <div className="flex flex-wrap items-center justify-between gap-x-group gap-y-near">
           {text}
           {mayRestore && (
-            <Button
-              id={RESTORE_CUSTOMER_ID}
-              variant="outline"
-              size="sm"
-              disabled={isBusy}
-              onClick={() => void restore()}
-            >
+            <Button variant="outline" size="sm" disabled={isBusy} onClick={() => void restore()}>
               {t.restoreCustomer}
             </Button>
           )}

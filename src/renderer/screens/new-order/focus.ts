@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import { openModal } from "#ui/components/focus/open-modal.ts";
-import { RESTORE_CUSTOMER_ID } from "#ui/features/customers/ArchivedCustomer.tsx";
+import { ARCHIVED_CUSTOMER_ID } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { goodsLineAnchorId } from "#ui/features/goods/line-texts.tsx";
 import { ADD_GARMENT_ID } from "#ui/features/order-rail/GarmentList.tsx";
@@ -66,7 +66,7 @@ const focusSoon = (find: FindTarget) => requestFocus?.({ find });
 export const dropFocusMove = (): void => requestFocus?.(undefined);
 
 export const focusGoodsScan = (): void => focusSoon(goodsScanBox);
-export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID) ?? byId(RESTORE_CUSTOMER_ID));
+export const focusCustomerBox = (): void => focusSoon(() => byId(CUSTOMER_BOX_ID) ?? byId(ARCHIVED_CUSTOMER_ID));
 export const focusAddGarment = (): void => focusSoon(() => enabled(ADD_GARMENT_ID));
 /** Unfolds the order's details first. */
 export const focusDetail = (id: typeof DISCOUNT_ID | typeof PROMISED_DAY_ID): void =>

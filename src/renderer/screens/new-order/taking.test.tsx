@@ -362,7 +362,7 @@ test("a customer who was archived meanwhile is restored before the order is take
   // The first one can come while the dialog is still closing.
   await vi.waitFor(() => {
     press("F10");
-    expect(document.activeElement?.textContent).toBe(WORDS.restoreCustomer);
+    expect(document.activeElement?.textContent).toContain(WORDS.restoreCustomer);
   });
   expect(dialog()).toBeNull();
 

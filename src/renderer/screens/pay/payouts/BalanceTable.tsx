@@ -48,13 +48,27 @@ export function BalanceTable(props: BalanceTableProps) {
   const t = useStrings();
   const mayOpenRecord = isOpenTo(ROUTES.artisan, useRouteAccess());
   const leaveOf = (user: User) => (mayMarkLeave(user) ? onMarkLeave : undefined);
+  const [first, ...others] = balances.map(({ earned }) => earned);
+  const highest = first && others.reduce((a, b) => (b.amount > a.amount ? b : a), first);
+  // A payout must not change a column's width: the names would wrap anew, and move the next "Pay" from under the hand.
+  const room = highest && (
+    <div aria-hidden className="invisible h-0 text-sm">
+      <Amount money={highest} />
+    </div>
+  );
   const heads = (
     <>
       <TableHead>{t.payoutsColumnArtisan}</TableHead>
       <TableHead className={DETAIL}>{t.payoutsColumnEarned}</TableHead>
       <TableHead className={DETAIL}>{t.payoutsColumnWage}</TableHead>
-      <TableHead className={DETAIL}>{t.payoutsColumnPaid}</TableHead>
-      <TableHead className="text-right">{t.payoutsColumnOwed}</TableHead>
+      <TableHead className={DETAIL}>
+        {t.payoutsColumnPaid}
+        {room}
+      </TableHead>
+      <TableHead className="text-right">
+        {t.payoutsColumnOwed}
+        {room}
+      </TableHead>
       <TableHead />
     </>
   );

@@ -3,6 +3,7 @@ import { isListed, type PayoutBalance, type PayoutLedger } from "#shared/busines
 import type { DesignerPayment } from "#shared/collections/designer-payment/designer-payment.schema.ts";
 import type { User } from "#shared/collections/user/user.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { cn } from "#ui/components/cn.ts";
 import { Below, Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
 import { mayMarkLeaveOf } from "#ui/db/attendance/leave.ts";
 import { type PayoutInput, recordPayout, voidPayout } from "#ui/db/pay/pay-out.ts";
@@ -48,7 +49,8 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
       <ScreenHeader title={t.payoutsTitle} />
       <DoneNotices text={done} />
       <ScreenBody>
-        <div className="mx-auto flex max-w-6xl flex-col gap-field">
+        {/* As long as with the notice, which goes with the next dialog: at its end, the page would move. */}
+        <div className={cn("mx-auto flex max-w-6xl flex-col gap-field", !done && "pb-15.5")}>
           <LedgerFigures ledger={ledger} />
           {ledger === undefined && <LedgerProgress desk={desk} />}
           {ledger && <EarnedTwice desk={desk} onDone={setDone} />}
