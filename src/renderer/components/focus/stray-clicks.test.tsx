@@ -94,3 +94,20 @@ test("a second press where the new dialog does not reach leaves it open, and a l
   opener.remove();
   backdrop.remove();
 });
+
+test("a second press of a dialog's button does not reach the page once the dialog has gone", () => {
+  const [confirm, goods] = [document.createElement("button"), document.createElement("button")];
+  const dialog = document.createElement("div");
+  dialog.role = "dialog";
+  dialog.append(confirm);
+  document.body.append(dialog, goods);
+  const onGoods = vi.fn<() => void>();
+  goods.addEventListener("click", onGoods);
+  press(confirm, 2000);
+  dialog.remove();
+  press(goods, 700);
+  expect(onGoods).not.toHaveBeenCalled();
+  press(goods, 700);
+  expect(onGoods).toHaveBeenCalledOnce();
+  goods.remove();
+});

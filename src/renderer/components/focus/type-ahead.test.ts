@@ -62,6 +62,20 @@ test.each<[string, Opening]>([
   expect([press("7"), press("Enter", 1000)]).toEqual([opening.isTypingOn ? "" : "7", "Enter"]);
 });
 
+test("what is typed at once where an obstacle has led to a value does not replace it", async () => {
+  const meetObstacle = async () => {
+    control("opener").focus();
+    await typeAhead(() => {});
+    control("field").value = "23";
+    control("field").focus();
+    pressedAt = performance.now();
+  };
+  await meetObstacle();
+  expect([press("4 0 Enter"), press("4", 1000)]).toEqual(["", "4"]);
+  await meetObstacle();
+  expect(press("F10")).toBe("F10");
+});
+
 test("a second press of the button, which does nothing, loses nothing that is typed", async () => {
   await typeAhead(async () => {
     expect(press("1 5")).toBe("");
