@@ -48,8 +48,7 @@ export function BalanceTable(props: BalanceTableProps) {
   const t = useStrings();
   const mayOpenRecord = isOpenTo(ROUTES.artisan, useRouteAccess());
   const leaveOf = (user: User) => (mayMarkLeave(user) ? onMarkLeave : undefined);
-  const [first, ...others] = balances.map(({ earned }) => earned);
-  const highest = first && others.reduce((a, b) => (b.amount > a.amount ? b : a), first);
+  const [highest] = balances.map(({ earned }) => earned).sort((a, b) => b.amount - a.amount);
   // A payout must not change a column's width: the names would wrap anew, and move the next "Pay" from under the hand.
   const room = highest && (
     <div aria-hidden className="invisible h-0 text-sm">
