@@ -95,10 +95,10 @@ test("a second press where the new dialog does not reach leaves it open, and a l
   backdrop.remove();
 });
 
-test("a second press of a dialog's button does not reach the page once the dialog has gone", () => {
+test("a second press of the payment's button does not reach the page once the dialog has gone", () => {
   const [confirm, goods] = [document.createElement("button"), document.createElement("button")];
   const dialog = document.createElement("div");
-  dialog.role = "dialog";
+  dialog.dataset["takesPayment"] = "";
   dialog.append(confirm);
   document.body.append(dialog, goods);
   const onGoods = vi.fn<() => void>();

@@ -63,9 +63,12 @@ export const isOtherRows = (found: Element | null, pressed: Element, msSince: nu
 const isBesideNewDialog = (target: unknown, msSince: number) =>
   target instanceof Element && target.matches("[data-slot=dialog-backdrop]") && msSince < UNSEEN_MS;
 
-/** Once the dialog has gone, another press of its button would reach the page: the goods beneath, after a payment. */
-const isAfterDialog = (pressed: Element, msSince: number) =>
-  !pressed.isConnected && pressed.closest("[role=dialog], [role=alertdialog]") !== null && msSince < UNSEEN_MS;
+/**
+ * Another press of the button that has taken the money would put the goods beneath it into the next order. Not so in every
+ * dialog: after a piece was added, the next press is meant for the next piece.
+ */
+const isAfterPayment = (pressed: Element, msSince: number) =>
+  !pressed.isConnected && pressed.closest("[data-takes-payment]") !== null && msSince < UNSEEN_MS;
 
 /**
  * The second click of a double click belongs to the control that got the first. Where that has gone or moved meanwhile, it
@@ -109,7 +112,7 @@ export function ignoreStrayClicks(): void {
           (Math.hypot(x - last.x, y - last.y) < 20 &&
             (isOtherRows(control, last.control, at - last.at) ||
               isBesideNewDialog(target, at - last.at) ||
-              isAfterDialog(last.control, at - last.at)))) &&
+              isAfterPayment(last.control, at - last.at)))) &&
         last.control !== control &&
         last.control !== controlOf(document.elementFromPoint(last.x, last.y)));
     // A list opens as it is pressed.

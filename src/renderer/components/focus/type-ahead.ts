@@ -136,5 +136,8 @@ function ignoreRest(pressedAt: number): void {
     event.preventDefault();
     event.stopPropagation();
   }
-  document.addEventListener("keydown", ignore, { signal: listening.signal, capture: true });
+  const { signal } = listening;
+  document.addEventListener("keydown", ignore, { signal, capture: true });
+  // Whoever presses a field means that one.
+  document.addEventListener("pointerdown", () => listening.abort(), { signal, capture: true });
 }

@@ -82,7 +82,7 @@ function PaymentForm(props: PaymentDialogProps) {
   }
 
   return (
-    <div role="presentation" className="flex min-h-0 flex-col" onKeyDown={onKeyDown}>
+    <div role="presentation" data-takes-payment className="flex min-h-0 flex-col" onKeyDown={onKeyDown}>
       {/* Scrolls as a whole where its two columns cannot get any lower, as above a keyboard on the screen. */}
       <div ref={scrollStop} className="flex min-h-0 flex-col overflow-y-auto overscroll-contain">
         <div className="flex min-h-88">
