@@ -111,12 +111,17 @@ test("new garments go from the counter through the cutting, hand and digital pat
 test("the lists tell a customer's garments apart, and nothing moves when one leaves or a notice comes", async () => {
   const till = await startTill({ country: "PK" });
   onTestFinished(() => till.stop());
-  // At some hours the sample shop has nothing to shelve.
+  // At some hours the sample shop has nothing to shelve, and no such suit with its tailors.
   const { archive } = till.office;
-  const ready = archive.all("order_details").filter(({ status }) => status === "ready_for_delivery");
+  const garments = archive.all("order_details");
+  const ready = garments.filter(({ status }) => status === "ready_for_delivery");
   archive.commit(
     ready.map(({ shelfId: _shelf, ...garment }) => ["order_details", { ...garment, status: "returned_from_designer" }]),
   );
+  const appliedAttributes =
+    garments.find((one) => /شلوار قمیض.*بین/.test(JSON.stringify(one)))?.appliedAttributes ?? [];
+  const withTailors = garments.filter(({ status }) => status === "with_designer");
+  archive.commit(withTailors.map((garment) => ["order_details", { ...garment, appliedAttributes }]));
   const manager = await Cashier.pairAndSignIn(till, "store_manager");
   const { page, t } = manager;
 
