@@ -22,7 +22,7 @@ export interface PayoutBalance extends PaidPerson {
 
 /** Every figure is all-time: a payout settles a running balance, not a period. */
 export interface PayoutLedger {
-  /** Highest `owed` first. */
+  /** Highest `owed` first. With people who have left and are settled, whom `isListed` leaves out. */
   readonly balances: readonly PayoutBalance[];
   /** Without negative balances. */
   readonly totalOwed: Money;

@@ -37,10 +37,12 @@ export function LedgerFigures({ ledger }: { readonly ledger: PayoutLedger | null
       </dl>
       {ledger && unpaid && hasWages && (
         // Keeps its line once the last wage is paid, for the same reason.
-        <Caption className={cn(unpaid.wage.amount <= 0 && "invisible order-last")}>
-          <MoneyText money={unpaid.perGarment} /> {t.staffPerGarment} + <MoneyText money={unpaid.wage} /> {t.staffWages}{" "}
-          = <MoneyText money={ledger.totalOwed} />
-        </Caption>
+        <div className={cn(unpaid.wage.amount <= 0 && "invisible order-last")}>
+          <Caption>
+            <MoneyText money={unpaid.perGarment} /> {t.staffPerGarment} + <MoneyText money={unpaid.wage} />{" "}
+            {t.staffWages} = <MoneyText money={ledger.totalOwed} />
+          </Caption>
+        </div>
       )}
       <div className="flex flex-wrap gap-x-group">
         <Caption>{t.payoutsBranchOnly}</Caption>

@@ -49,7 +49,7 @@ function Payouts({ desk }: { readonly desk: PayDesk }) {
       <ScreenHeader title={t.payoutsTitle} />
       <DoneNotices text={done} />
       <ScreenBody>
-        {/* As long as with the notice, which goes with the next dialog: at its end, the page would move. */}
+        {/* Has the notice's height without it: at the end of the page, everything would move when a dialog takes it away. */}
         <div className={cn("mx-auto flex max-w-6xl flex-col gap-field", !done && "pb-15.5")}>
           <LedgerFigures ledger={ledger} />
           {ledger === undefined && <LedgerProgress desk={desk} />}
