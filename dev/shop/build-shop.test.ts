@@ -24,6 +24,7 @@ const shopOf = (country: CountryCode, size: ShopSize = "small", days?: number) =
 
 test.each([
   ...keysOf(SUPPORTED_COUNTRIES).map((country) => [country, "small"] as const),
+  ["IR", "new"] as const,
   ["IR", "empty"] as const,
   ["IR", "large"] as const,
 ])(

@@ -19,6 +19,7 @@ import { closeDays, openTill } from "#dev/shop/till.ts";
 import { withTracedTiles } from "#dev/shop/traced-tiles.ts";
 import { openWorkshop } from "#dev/shop/workshop.ts";
 import { DEFAULT_DAY_OFF_BY_COUNTRY } from "#shared/constants/calendars.ts";
+import { COLLECTION_NAMES, type CollectionName } from "#shared/constants/collections.ts";
 import { type CountryCode, SUPPORTED_COUNTRIES } from "#shared/constants/countries.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 
@@ -28,6 +29,22 @@ const SHOPS: Readonly<Record<CountryCode, ShopDescription>> = {
   US: UNITED_STATES,
   AE: EMIRATES,
 };
+
+/** All that the size `new` has. */
+const ENTERED_BEFORE_THE_FIRST_DAY: readonly CollectionName[] = [
+  "platform_settings",
+  "brands",
+  "stores",
+  "users",
+  "holidays",
+  "attribute_groups",
+  "attribute_fields",
+  "attribute_options",
+  "product_categories",
+  "product_labels",
+  "products",
+  "product_variants",
+];
 
 export interface ShopOptions {
   readonly country: CountryCode;
@@ -98,5 +115,9 @@ export function buildShop({ country, size, seed, now, days = SHOP_SIZES[size].da
   payWages(shop, staff);
   keepAttendance(shop, staff, store.id);
   if (counter.patterns) addStitchedTiles(shop, staff.owner);
+  if (size === "new") {
+    const madeByShop = COLLECTION_NAMES.filter((name) => !ENTERED_BEFORE_THE_FIRST_DAY.includes(name));
+    for (const name of madeByShop) shop.documents[name].length = 0;
+  }
   return shop.documents;
 }

@@ -30,8 +30,12 @@ const QUIET = {
   tracedTiles: 0,
 } as const;
 
-/** `empty` is a shop on its first morning, `small` the last weeks of a quiet one, `large` a busy one after three years. */
+/**
+ * `new` is what head office enters before a shop opens, `empty` a shop that is ready for its first customer, `small` the
+ * last weeks of a quiet one, `large` a busy one after three years.
+ */
 export const SHOP_SIZES = {
+  new: { ...QUIET, days: 1, ordersPerDay: 0 },
   empty: { ...QUIET, days: 1, ordersPerDay: 0 },
   small: { ...QUIET, days: 45, ordersPerDay: 5 },
   large: {
