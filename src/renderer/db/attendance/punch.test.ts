@@ -119,15 +119,12 @@ describe("a live punch", () => {
     expect((await board())?.rows[0]).toMatchObject({ state: { clockedIn: false }, missing: [] });
   });
 
-  test.each([
-    ["came at ten, until two at night", "10:00", "01:59", "02:00"],
-    ["came in the evening, until six in the morning", "17:30", "05:59", "06:00"],
-  ])("ends the shift of whoever %s; after that its clock-out was forgotten", async (_, came, last, next) => {
-    const { punch, board, own } = await openShop(`2026-03-11 ${next}`);
-    await punch("Ali", `in ${came} 2026-03-10`);
+  test("ends a shift until six in the morning, however early it began; after that its clock-out was forgotten", async () => {
+    const { punch, board, own } = await openShop("2026-03-11 06:00");
+    await punch("Ali", "in 08:00 2026-03-10");
     expect((await board())?.rows[0]).toMatchObject({ state: { clockedIn: false }, missing: [{ date: "2026-03-10" }] });
     await expect(own("out")).rejects.toMatchObject(refusedFor("punch_turn"));
-    vi.setSystemTime(tehran(`2026-03-11 ${last}`));
+    vi.setSystemTime(tehran("2026-03-11 05:59"));
     expect((await board())?.rows[0]).toMatchObject({ state: { clockedIn: true }, missing: [] });
     expect(await own("out")).toMatchObject({ businessDate: "2026-03-11" });
   });

@@ -1,6 +1,6 @@
 import type { TimePunch } from "#shared/collections/time-punch/time-punch.schema.ts";
 import type { PunchKind } from "#shared/constants/attendance.ts";
-import { HOUR_MS, MINUTE_MS } from "#shared/constants/durations.ts";
+import { MINUTE_MS } from "#shared/constants/durations.ts";
 import { type BusinessDate, businessDateInZone, isNightIn, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants, isAfter } from "#shared/utils/instants.ts";
@@ -56,9 +56,6 @@ function withoutRepeats<P extends Punch>(day: readonly P[]): P[] {
   });
 }
 
-/** Yesterday's clock-in counts for so long, and only until the next morning. After that its clock-out was forgotten. */
-const LONGEST_SHIFT_MS = 16 * HOUR_MS;
-
 /** Today is the branch's, and `now` an instant of it. */
 export interface ClockTime {
   readonly today: BusinessDate;
@@ -66,13 +63,14 @@ export interface ClockTime {
   readonly zone: TradingZone;
 }
 
-/** The clock-in of the shift that the person is working: today's, or yesterday's while work goes on past midnight. */
+/**
+ * The clock-in of the shift that the person is working: today's, or yesterday's until the next morning. After that its clock-out
+ * was forgotten.
+ */
 export function openShift<P extends Punch>(punches: readonly P[], { today, now, zone }: ClockTime): P | undefined {
   const made = punches.filter((punch) => !isAhead(punch, now));
   const last = standingPunchesOn(made, today).at(-1) ?? standingPunchesOn(made, shiftBusinessDate(today, -1)).at(-1);
-  if (last?.kind !== "in") return undefined;
-  if (last.businessDate === today) return last;
-  return isNightIn(now, zone) && compareInstants(now, last.at) < LONGEST_SHIFT_MS ? last : undefined;
+  return last?.kind === "in" && (last.businessDate === today || isNightIn(now, zone)) ? last : undefined;
 }
 
 export function clockStateAt(punches: readonly Punch[], time: ClockTime): ClockState {
