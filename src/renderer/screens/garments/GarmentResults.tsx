@@ -51,6 +51,7 @@ export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProp
       <GarmentTable
         rows={list.rows}
         declines={model.quarantine?.facts}
+        isPoolUnattended={model.quarantine?.isUnattended ?? false}
         selection={actions.selection}
         isPulling={actions.isPulling}
         actions={actions.ofRows}

@@ -42,6 +42,7 @@ interface Shared {
   readonly zone: TradingZone | undefined;
   readonly mayAssign: boolean;
   readonly isPulling: boolean;
+  readonly isPoolUnattended: boolean;
   readonly actions: RowActions;
 }
 
@@ -149,8 +150,10 @@ function buttonLabels(row: GarmentListRow, brand: Brand, mayAssign: boolean, t: 
 
 const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
   const t = useStrings();
-  const { row, facts, isTicked, isAhead, brand, zone, mayAssign, actions } = props;
+  const { row, facts, isTicked, isAhead, brand, zone, mayAssign, isPoolUnattended, actions } = props;
   const { garment, order } = row;
+  const stuckText =
+    isPoolUnattended && isInPool(garment) ? t.designPoolUnattended : facts?.quarantined && t.designQuarantined;
   const dueDay = <DueDay day={row.dueDate} brand={brand} />;
   return (
     <LinkedRow isAhead={isAhead} data-state={isTicked ? "selected" : undefined}>
@@ -173,7 +176,7 @@ const GarmentRow = memo(function GarmentRow(props: GarmentRowProps) {
           {row.tier === "rush" && isRushPossible(brand) && <RushBadge />}
           {facts && facts.decliners > 0 && <HandedBackBadge decliners={facts.decliners} />}
         </GarmentName>
-        {facts?.quarantined && <p className="min-w-36 text-xs font-label text-warning">{t.designQuarantined}</p>}
+        {stuckText && <p className="min-w-36 text-xs font-label text-warning">{stuckText}</p>}
         <HandBackReasons reasons={facts?.reasons} />
       </TableCell>
       <TableCell className="w-1/2 max-w-0 min-w-28 *:truncate @min-[88rem]:w-1/6">

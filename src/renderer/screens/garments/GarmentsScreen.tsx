@@ -36,6 +36,7 @@ export function GarmentsScreen() {
         <SizingDialog
           key={dialog.row.garment.id}
           target={dialog.row}
+          hasDigitalDesigners={roster?.digital.length !== 0}
           onClose={actions.close}
           onReleased={() => {
             actions.onSent(dialog.row);

@@ -147,6 +147,19 @@ test("opens on today's held garments, and each toggle lists the garments that it
   await lists([3]);
 });
 
+test("without a digital designer nothing is sent to the pool, and what waits there already is listed as stuck", async () => {
+  const { database } = await show([["womens"], ["womens", { createdAt: LONG_AGO, readyForDesignAt: LONG_AGO }]]);
+  await lists([1]);
+  expect(buttonNamed(`1 ${t.garmentsStuck}`)).toBeUndefined();
+  await act(() => database.users.modify("dara", (person) => ({ ...person, active: false })));
+  await pressButton(`1 ${t.garmentsStuck}`);
+  await lists([2]);
+  await untilShown(t.designPoolUnattended);
+  await pressButton(t.garmentsSize);
+  await vi.waitFor(() => expect(buttonNamed(t.garmentSizingSaveAndGive)).toBeDefined());
+  expect(buttonNamed(t.garmentSizingSaveAndSend)).toBeUndefined();
+});
+
 test("a garment without a promised day has nothing in its place beside its name", async () => {
   const { database } = await show([["womens"]]);
   const name = await vi.waitUntil(() => document.querySelector("tbody td div > p"));

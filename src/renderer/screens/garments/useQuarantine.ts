@@ -8,6 +8,8 @@ interface Quarantine {
   readonly facts: ReadonlyMap<string, DeclineFacts>;
   /** The pooled garments that are stuck. */
   readonly ids: readonly string[];
+  /** No digital designer takes work from the pool. */
+  readonly isUnattended: boolean;
 }
 
 /** `undefined` while it loads. */
@@ -19,6 +21,8 @@ export function useQuarantine(roster: AssignableRoster | undefined): Quarantine 
   return useMemo(() => {
     if (!pool || !handBacks || eligible === undefined) return undefined;
     const facts = summariseDeclines(handBacks, eligible, poolingWindows(pool));
-    return { facts, ids: pool.map(({ id }) => id).filter((id) => facts.get(id)?.quarantined) };
+    const isUnattended = eligible === 0;
+    const stuck = pool.filter(({ id }) => isUnattended || facts.get(id)?.quarantined);
+    return { facts, ids: stuck.map(({ id }) => id), isUnattended };
   }, [pool, handBacks, eligible]);
 }

@@ -27,6 +27,8 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 export interface SizingDialogProps {
   readonly target: GarmentWithOrder;
+  /** Without them nobody would take the garment from the pool. */
+  readonly hasDigitalDesigners: boolean;
   readonly onClose: () => void;
   /** The garment went to the pool. The caller closes the dialog. */
   readonly onReleased: () => void;
@@ -42,7 +44,9 @@ type Step = Destination | "recut";
 
 export type SizingModel = ReturnType<typeof useSizing>;
 
-export function useSizing({ target: { garment, order }, onClose, onReleased, onGive }: SizingDialogProps) {
+export function useSizing(props: SizingDialogProps) {
+  const { target, hasDigitalDesigners, onClose, onReleased, onGive } = props;
+  const { garment, order } = target;
   const t = useStrings();
   const style = useMeasurementStyle();
   const { database } = useBoot();
@@ -111,7 +115,8 @@ export function useSizing({ target: { garment, order }, onClose, onReleased, onG
   }
 
   const destinations: Destination[] = [];
-  if (isRoutable && !startsWithCutting && !waitsForTrialChanges(garment)) destinations.push("pool");
+  const entersPool = hasDigitalDesigners && !startsWithCutting && !waitsForTrialChanges(garment);
+  if (isRoutable && entersPool) destinations.push("pool");
   if (isRoutable && onGive) destinations.push("artisan");
   if (destinations.length === 0) destinations.push("nowhere");
 
