@@ -75,10 +75,9 @@ export function ListPane({ model }: { readonly model: AmendModel }) {
           {totals.computedAmountPaid.amount > 0 && (
             <Row label={t.orderAmountPaid} value={<MoneyText money={totals.computedAmountPaid} />} />
           )}
-          {overpaid.amount > 0 ? (
+          <Row strong label={t.orderBalanceDue} value={<MoneyText money={totals.computedBalanceDue} />} />
+          {overpaid.amount > 0 && (
             <Row strong label={t.orderOverpaid} value={<MoneyText money={overpaid} />} tone="warning" />
-          ) : (
-            <Row strong label={t.orderBalanceDue} value={<MoneyText money={totals.computedBalanceDue} />} />
           )}
         </Rows>
       </div>

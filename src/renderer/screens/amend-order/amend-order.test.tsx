@@ -81,6 +81,15 @@ test("cloth that was deleted from the catalogue can be shortened", async () => {
   expect((await database.order_details.get(lineId))?.cloth?.quantity).toBe(1.5);
 });
 
+test("an overpaid order says what must be given back, and that nothing is due", async () => {
+  const { database, orderId } = await openShirt();
+  const { brandId = "" } = (await database.orders.get(orderId)) ?? {};
+  const payment = { id: "p", brandId, orderId, type: "payment", method: "cash", amount: money(90_000, "IRT") } as const;
+  await act(() => database.payments.insert(documentFor("payments", payment)));
+  await untilShown(t.orderOverpaid);
+  expect(document.body.textContent).toMatch(new RegExp(`${t.orderBalanceDue}0\\D`));
+});
+
 test("a changed garment asks for a new work ticket until one is printed, also from a preview", async () => {
   const jobs: PrintJob[] = [];
   const { lengthBox, host } = await openShirt(undefined, { "print:document": ({ job }) => void jobs.push(job) });
