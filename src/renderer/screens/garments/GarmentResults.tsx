@@ -24,7 +24,6 @@ import { dayIn } from "#ui/utils/brand-dates.ts";
 interface GarmentResultsProps {
   readonly model: GarmentsModel;
   readonly actions: GarmentActions;
-  readonly mayAssign: boolean;
 }
 
 interface Listed {
@@ -32,7 +31,7 @@ interface Listed {
   readonly brand: Brand;
 }
 
-export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProps) {
+export function GarmentResults({ model, actions }: GarmentResultsProps) {
   const t = useStrings();
   const { list, brand, zone } = model;
   if (!list || !brand) return <ScreenLoading />;
@@ -55,7 +54,7 @@ export function GarmentResults({ model, actions, mayAssign }: GarmentResultsProp
         selection={actions.selection}
         isPulling={actions.isPulling}
         actions={actions.ofRows}
-        {...{ brand, zone, mayAssign }}
+        {...{ brand, zone }}
       />
       {truncated}
     </>
@@ -76,7 +75,7 @@ function Summary({ list: { summary, capped }, brand }: Listed) {
 }
 
 /** For the screen's header, because the list is ticked while it scrolls. */
-export function SelectionButtons({ model: { list, brand }, actions }: Omit<GarmentResultsProps, "mayAssign">) {
+export function SelectionButtons({ model: { list, brand }, actions }: GarmentResultsProps) {
   const t = useStrings();
   if (!list || !brand) return null;
   const selected = list.rows.filter((row) => actions.selection.has(row.id) && joinsBatch(row, brand));

@@ -29,6 +29,7 @@ import { isRushPossible } from "#ui/features/workshop/LineAndTierChips.tsx";
 import { useRowsInSteps, widestRows } from "#ui/hooks/useRowsInSteps.ts";
 import { isInPool, isRoutable, nextRolesOf, offersRecut } from "#ui/screens/garments/garment-offers.ts";
 import type { RowActions } from "#ui/screens/garments/useGarmentActions.ts";
+import { useSession } from "#ui/session/session-value.ts";
 import { businessLineLabel, giveActionLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { garmentStateLabel } from "#ui/strings/statuses.ts";
@@ -37,16 +38,21 @@ import { formatMoney } from "#ui/utils/amounts.ts";
 import { dayIn } from "#ui/utils/brand-dates.ts";
 import { fieldValues } from "#ui/utils/garment-description.ts";
 
-interface Shared {
+interface TableTerms {
   readonly brand: Brand;
   readonly zone: TradingZone | undefined;
-  readonly mayAssign: boolean;
   readonly isPulling: boolean;
   readonly isPoolUnattended: boolean;
   readonly actions: RowActions;
 }
 
-interface GarmentTableProps extends Shared {
+interface Rights {
+  readonly mayAssign: boolean;
+  /** To measure a garment, and to take it out of the pool. */
+  readonly mayUpdate: boolean;
+}
+
+interface GarmentTableProps extends TableTerms {
   readonly rows: readonly GarmentListRow[];
   readonly declines: ReadonlyMap<string, DeclineFacts> | undefined;
   readonly selection: ReadonlySet<string>;
@@ -59,8 +65,10 @@ const LARGE_ONLY = "@max-[66rem]:hidden";
 
 const idOf = ({ id }: GarmentListRow) => id;
 
-export const GarmentTable = memo(function GarmentTable({ rows, declines, selection, ...shared }: GarmentTableProps) {
+export const GarmentTable = memo(function GarmentTable({ rows, declines, selection, ...terms }: GarmentTableProps) {
   const t = useStrings();
+  const { can } = useSession();
+  const shared = { ...terms, mayAssign: can("work.assign"), mayUpdate: can("order.update") };
   const shown = new Set(useRowsInSteps(rows, idOf, ROWS_PER_FRAME));
   const widest = widestRows(rows, (row) => textsOf(row, { facts: declines?.get(row.id), ...shared }, t));
   const screenReaderHead = (label: string) => (
@@ -106,7 +114,7 @@ export const GarmentTable = memo(function GarmentTable({ rows, declines, selecti
   );
 });
 
-interface GarmentRowProps extends Shared {
+interface GarmentRowProps extends TableTerms, Rights {
   readonly row: GarmentListRow;
   readonly facts: DeclineFacts | undefined;
   readonly isTicked: boolean;
@@ -115,10 +123,10 @@ interface GarmentRowProps extends Shared {
 
 function textsOf(
   row: GarmentListRow,
-  { facts, brand, mayAssign }: Pick<GarmentRowProps, "facts" | "brand" | "mayAssign">,
+  { facts, brand, ...rights }: Pick<GarmentRowProps, "facts" | "brand" | keyof Rights>,
   t: Strings,
 ): readonly string[] {
-  const { size, ...others } = buttonLabels(row, brand, mayAssign, t);
+  const { size, ...others } = buttonLabels(row, brand, rights, t);
   return [
     textOfName(row, [
       row.tier === "rush" && isRushPossible(brand) && t.orderTierRush,
@@ -135,11 +143,11 @@ const longestOf = (texts: readonly string[]): string =>
   texts.reduce((longest, text) => (text.length > longest.length ? text : longest), "");
 
 /** Absent where the row has no such button. */
-function buttonLabels(row: GarmentListRow, brand: Brand, mayAssign: boolean, t: Strings) {
+function buttonLabels(row: GarmentListRow, brand: Brand, { mayAssign, mayUpdate }: Rights, t: Strings) {
   const { garment } = row;
   return {
-    size: canSizeOrderDetail(garment.status) ? t.garmentsSize : undefined,
-    takeOut: isInPool(garment) ? t.garmentsTakeOutOfPool : undefined,
+    size: mayUpdate && canSizeOrderDetail(garment.status) ? t.garmentsSize : undefined,
+    takeOut: mayUpdate && isInPool(garment) ? t.garmentsTakeOutOfPool : undefined,
     give:
       mayAssign && isRoutable(row, brand)
         ? giveActionLabel(nextRolesOf(row, brand), isFaultFix(garment), t)
@@ -227,7 +235,7 @@ function Whereabouts({ row: { garment, shelfLabel } }: Pick<GarmentRowProps, "ro
   );
 }
 
-function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowProps) {
+function RowButtons({ row, brand, isPulling, actions, ...rights }: GarmentRowProps) {
   const t = useStrings();
   const { garment } = row;
   const button = (
@@ -239,7 +247,7 @@ function RowButtons({ row, brand, mayAssign, isPulling, actions }: GarmentRowPro
       {label}
     </Button>
   );
-  const { size, takeOut, give, recut } = buttonLabels(row, brand, mayAssign, t);
+  const { size, takeOut, give, recut } = buttonLabels(row, brand, rights, t);
   return (
     <TableCell className="w-0">
       <div className="flex items-center gap-near *:scroll-my-12 @max-[54rem]:flex-col @max-[54rem]:items-stretch">

@@ -29,7 +29,7 @@ export function GarmentsScreen() {
       <ScreenBody className="grid grid-cols-1 content-start gap-near" onKeyDown={onKeyDown}>
         <GarmentFilterBar model={model} boxProps={boxProps} />
         <div ref={results} aria-live="polite" aria-busy={!list} className="grid grid-cols-1 gap-near">
-          <GarmentResults model={model} actions={actions} mayAssign={mayAssign} />
+          <GarmentResults model={model} actions={actions} />
         </div>
       </ScreenBody>
       {dialog?.kind === "sizing" && (

@@ -389,3 +389,10 @@ test.each<[string, Work, boolean, string[]]>([
   const buttons = () => [...document.querySelectorAll("[role=dialog] button")].map(({ textContent }) => textContent);
   await vi.waitFor(() => expect(buttons()).toEqual([t.cancel, ...labels]));
 });
+
+test("who may not change orders is offered no measuring, which would be lost", async () => {
+  await show([["womens"], ["womens", { readyForDesignAt: LONG_AGO }]], (capability) => capability !== "order.update");
+  await pressButton(t.garmentsHeld);
+  await lists([1, 2]);
+  expect([t.garmentsSize, t.garmentsTakeOutOfPool].map(buttonNamed)).toEqual([undefined, undefined]);
+});
