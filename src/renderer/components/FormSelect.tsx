@@ -43,7 +43,8 @@ export function FormSelect({
       <Select
         items={items}
         value={value}
-        onValueChange={(next: string | null) => onValueChange(next ?? "")}
+        // When the chosen item leaves the list, the kit reports the value that it had first, which nobody has chosen.
+        onValueChange={(next: string | null, { reason }) => reason === "item-press" && onValueChange(next ?? "")}
         disabled={disabled}
       >
         <SelectTrigger

@@ -242,6 +242,21 @@ it("lets a retired or deleted option be taken off, and nothing else", async () =
   );
 });
 
+it("keeps and names the choice of a list that head office retires, and never takes another", async () => {
+  const form = await openForm([{ fieldId: "Trim", selectedOptions: [{ optionId: "Silk", quantity: 1 }] }]);
+  const { attribute_fields: fields, attribute_options: options } = form.database;
+  await act(() => fields.modify("Trim", (field) => ({ ...field, maxSelections: 1, displayControl: "DROPDOWN" })));
+  await act(() => options.modify("Velvet", (option) => ({ ...option, active: true })));
+  await act(async () => find("[role=combobox]", "Silk").click());
+  await act(async () => find("[role=option]", "Velvet").click());
+  const chosen = [{ optionId: "Velvet", quantity: 1 }];
+  await act(async () => expect((await form.stored())?.entries.at(-1)?.selectedOptions).toEqual(chosen));
+
+  await act(() => options.modify("Velvet", (option) => ({ ...option, active: false })));
+  await vi.waitFor(() => expect(find("label", "Velvet").textContent).toContain(WORDS.orderOptionRetired));
+  await act(async () => expect((await form.stored())?.entries.at(-1)?.selectedOptions).toEqual(chosen));
+});
+
 it("names the answers that head office has changed the form under, until they are taken off or measured again", async () => {
   const form = await openForm([{ fieldId: "Trim", selectedOptions: [{ optionId: "Silk", quantity: 1 }] }]);
   const { attribute_fields: fields } = form.database;

@@ -55,6 +55,8 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
   const nextTrialDate = offersNext ? nextDate : undefined;
   const isAfterReady = trialDateProblem(nextTrialDate, promisedDateFor(garment, order)) !== undefined;
   const hasNote = note.trim() !== "";
+  // Whoever leaves meanwhile is no longer chosen.
+  const artisan = [...tailors, ...cutters].find(({ id }) => id === artisanId);
   const count = trialChangesCount(garment.trials) + 1;
 
   const settle =
@@ -80,7 +82,7 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
     setChoice,
     note,
     setNote,
-    artisanId,
+    artisanId: artisan?.id,
     setArtisanId,
     nextDate,
     setNextDate,
@@ -95,7 +97,7 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
     isSaving: write.isBusy,
     error: write.error,
     canSettle: !write.isBusy && (choice !== "done_here" || hasNote),
-    canSend: !write.isBusy && artisanId !== undefined && hasNote && !isAfterReady,
+    canSend: !write.isBusy && artisan !== undefined && hasNote && !isAfterReady,
 
     goTo(next: typeof step) {
       write.forgetError();
@@ -116,11 +118,12 @@ export function useTrialDialog({ garment, order, brand, onClose }: TrialDialogPr
     onShelved: () => finish(t.trialToastShelved),
 
     send() {
-      if (!artisanId) return;
-      const name = [...tailors, ...cutters].find(({ id }) => id === artisanId)?.name ?? "";
+      if (!artisan) return;
+      const { id, name } = artisan;
       write.run(
         "could not send the garment for trial changes",
-        (database, context) => recordTrialChanges(database, garment.id, { note, artisanId, nextTrialDate }, context),
+        (database, context) =>
+          recordTrialChanges(database, garment.id, { note, artisanId: id, nextTrialDate }, context),
         () => finish(fill(t.trialToastSent, { name })),
       );
     },

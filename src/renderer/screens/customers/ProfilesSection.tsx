@@ -116,7 +116,7 @@ function NewProfile({
             <FormSelect
               placeholder={t.profileChooseLine}
               options={lines.map((value) => ({ value, label: businessLineLabel(value, t) }))}
-              value={chosen}
+              value={line ?? ""}
               onValueChange={setChosen}
             />
           </Field>

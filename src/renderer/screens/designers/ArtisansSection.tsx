@@ -90,7 +90,7 @@ export function ArtisansSection({ model }: { readonly model: StationModel }) {
           artisans={shown}
           path={board.path}
           isSearched={wanted !== ""}
-          chosenId={model.filters.designerId}
+          chosenId={model.filters.artisan?.id}
           filter={model.filter}
         />
       ) : (
@@ -186,7 +186,7 @@ const ArtisanRow = memo(function ArtisanRow({ artisan, path, isChosen, filter }:
           size="sm"
           aria-pressed={isChosen}
           aria-label={`${t.designShowTheirWork} ${user.name}`}
-          onClick={() => filter({ designerId: isChosen ? undefined : user.id })}
+          onClick={() => filter({ artisan: isChosen ? undefined : user })}
         >
           {isChosen && <Check />}
           {t.designShowTheirWork}

@@ -20,8 +20,6 @@ interface Props {
   readonly model: StationModel;
 }
 
-const EVERY_ARTISAN = "";
-
 export const LaneSections = ({ model }: Props) => (
   <>
     <WithArtisanSection model={model} />
@@ -33,17 +31,20 @@ function WithArtisanSection({ model }: Props) {
   const t = useStrings();
   const { board, path, filters, filter } = model;
   const [isOpen, setOpen] = useState(true);
+  const { artisan: chosen } = filters;
   const artisans = board?.artisans;
-  const options = useMemo(() => artisans?.map(({ user }) => ({ value: user.id, label: user.name })) ?? [], [artisans]);
-  const chosen = options.find(({ value }) => value === filters.designerId);
+  const people = useMemo(() => {
+    const stationed = artisans?.map(({ user }) => user) ?? [];
+    return !chosen || stationed.some(({ id }) => id === chosen.id) ? stationed : [...stationed, chosen];
+  }, [artisans, chosen]);
 
   const select = (
     <FilterSelect
       id="design-artisan-filter"
       label={t.designFilterArtisan}
-      options={options}
-      value={chosen?.value ?? EVERY_ARTISAN}
-      onChange={(id) => filter({ designerId: id === EVERY_ARTISAN ? undefined : id })}
+      options={people.map(({ id, name }) => ({ value: id, label: name }))}
+      value={chosen?.id ?? ""}
+      onChange={(chosenId) => filter({ artisan: people.find(({ id }) => id === chosenId) })}
     />
   );
   return (
@@ -54,7 +55,7 @@ function WithArtisanSection({ model }: Props) {
       summary={
         chosen && (
           <>
-            {t.designLaneOfArtisan} <bdi>{chosen.label}</bdi>
+            {t.designLaneOfArtisan} <bdi>{chosen.name}</bdi>
           </>
         )
       }

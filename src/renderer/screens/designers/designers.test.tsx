@@ -89,6 +89,15 @@ test("a ticket whose garments are with another artisan than the chosen one is sa
   await untilShown("T1-0001-2");
 });
 
+test("the chosen artisan who leaves stays named over the garments that they hold", async () => {
+  const { database } = await show();
+  await pressButton(`${t.designShowTheirWork} ali`);
+  await database.users.modify("ali", (artisan) => ({ ...artisan, active: false }));
+  await vi.waitUntil(() => !buttonNamed(`${t.designShowTheirWork} ali`));
+  expect(document.querySelector("#design-artisan-filter")?.textContent).toContain("ali");
+  expect(document.querySelectorAll("#design-lane-with-artisan tbody tr")).toHaveLength(4);
+});
+
 test("giving a garment to the artisan who has it already says that it stays as it is, before and after", async () => {
   const { spellsOf } = await show();
   await pressButton(`${t.designReassign} T1-0001-2`);

@@ -1,6 +1,7 @@
 import { useCallback, useState } from "react";
 import { requiresCuttingStep } from "#shared/business/workshop/business-line-workflow.ts";
 import type { WorkPath } from "#shared/business/workshop/roster.ts";
+import type { User } from "#shared/collections/user/user.schema.ts";
 import { BUSINESS_LINES } from "#shared/constants/business-lines.ts";
 import { keysOf } from "#shared/utils/keys-of.ts";
 import { type DateRange, presetRange } from "#ui/components/dates.ts";
@@ -28,7 +29,11 @@ export interface Notices {
 
 export type StationModel = ReturnType<typeof useDesignerStation>;
 
-type Filters = BoardFilters & Required<Pick<BoardFilters, "businessLines" | "tiers" | "overdueOnly">>;
+interface Filters extends Required<Pick<BoardFilters, "businessLines" | "tiers" | "overdueOnly">> {
+  /** With the name: somebody who has left is no longer among the board's artisans, and may still hold garments. */
+  readonly artisan?: Pick<User, "id" | "name"> | undefined;
+  readonly dueRange?: BoardFilters["dueRange"];
+}
 
 const NO_FILTERS: Filters = {
   businessLines: [],
@@ -57,8 +62,8 @@ export function useDesignerStation() {
     keysOf(BUSINESS_LINES).some((line) => requiresCuttingStep(workflow, line)) ||
     Boolean(roster?.master.some(({ holdingNow }) => holdingNow > 0));
 
-  const { designerId, businessLines, tiers, overdueOnly, dueRange } = filters;
-  const otherCount = [designerId, businessLines.length, tiers.length, overdueOnly, dueRange].filter(Boolean).length;
+  const { artisan, businessLines, tiers, overdueOnly, dueRange } = filters;
+  const otherCount = [artisan, businessLines.length, tiers.length, overdueOnly, dueRange].filter(Boolean).length;
   const filter = useCallback((change: Partial<Filters>) => setFilters((current) => ({ ...current, ...change })), []);
   const clearOthers = () => setFilters(NO_FILTERS);
 
@@ -71,7 +76,7 @@ export function useDesignerStation() {
     offersCutting,
     choosePath: (next: WorkPath) => {
       setPath(next);
-      filter({ designerId: undefined });
+      filter({ artisan: undefined });
       setNotices({});
     },
     period,
@@ -102,10 +107,13 @@ export function useDesignerStation() {
 function useDesignerBoard(
   path: WorkPath,
   term: string,
-  filters: BoardFilters,
+  { artisan, ...filters }: Filters,
   range: DateRange | undefined,
 ): DesignerBoard | undefined {
   const input = useStationInput();
   const today = useBusinessDate();
-  return useStream(designerBoard$, input && today && range && { ...input, ...filters, path, term, range, today });
+  return useStream(
+    designerBoard$,
+    input && today && range && { ...input, ...filters, designerId: artisan?.id, path, term, range, today },
+  );
 }

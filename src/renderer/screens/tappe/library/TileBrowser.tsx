@@ -39,7 +39,9 @@ export const TileBrowser = memo(function TileBrowser({ tiles, userId }: TileBrow
   const libraryNames = useMemo(() => JSON.parse(namesText) as string[], [namesText]);
   const libraryOptions = [
     { value: ANY, label: t.tdAllLibraries },
-    ...(tiles.some(({ library }) => !library) ? [{ value: UNNAMED, label: t.tdUnnamedLibrary }] : []),
+    ...(filters.library === UNNAMED || tiles.some(({ library }) => !library)
+      ? [{ value: UNNAMED, label: t.tdUnnamedLibrary }]
+      : []),
     ...libraryNames.map((name) => ({ value: name, label: name })),
   ];
 
