@@ -149,6 +149,6 @@ test("the lists tell a customer's garments apart, and nothing moves when one lea
   const tableTop = () => page.evaluate<number>("document.querySelector('main table').getBoundingClientRect().top");
   const topBefore = await tableTop();
   await manager.press("Enter");
-  await page.getByText(t.payoutDialogDone).waitFor();
+  await page.getByText(new RegExp(t.payoutDialogDone.replace("{name}", ".*"))).waitFor();
   expect(await tableTop()).toBe(topBefore);
 });

@@ -267,7 +267,7 @@ test("the pay dialog blocks an amount above the balance, also once another till 
   await shows(WORDS.payoutDialogTooMuch);
   typeInto(box, "400");
   await press(WORDS.payoutDialogConfirm);
-  await shows(WORDS.payoutDialogDone);
+  await shows(fill(WORDS.payoutDialogDone, { name: "Zahra" }));
   await showsAmounts(BALANCES, [[500, 500, 0]]);
   expect(button(`${WORDS.payoutVoid} `)).toBeUndefined();
 });
@@ -326,7 +326,7 @@ test("a payout that is confirmed after midnight is dated by the new day", async 
   await vi.waitUntil(() => button(WORDS.payoutDialogConfirm));
   await act(() => vi.advanceTimersByTimeAsync(30_000));
   await press(WORDS.payoutDialogConfirm);
-  await shows(WORDS.payoutDialogDone);
+  await shows(fill(WORDS.payoutDialogDone, { name: "Zahra" }));
   const [payout] = await office.database.designer_payments.find().exec();
   expect(payout && payout.paidAt >= midnight).toBe(true);
 });
@@ -358,7 +358,7 @@ test("a payout that is being written can be neither dismissed nor sent again, an
 
   await vi.waitUntil(() => hostAnswers.observed);
   hostAnswers.next({ number: 1, recorded: 0 });
-  await shows(WORDS.payoutDialogDone);
+  await shows(fill(WORDS.payoutDialogDone, { name: "Zahra" }));
   await showsAmounts(BALANCES, [[500, 500, 0]]);
   expect(all("[role=dialog]")).toEqual([]);
 });

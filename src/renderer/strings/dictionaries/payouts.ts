@@ -67,7 +67,7 @@ const en = {
   payoutDialogTooMuch: "That is more than is unpaid.",
   payoutDialogFutureDate: "A payout cannot be dated in the future.",
   payoutDialogConfirm: "Record payout",
-  payoutDialogDone: "Payout recorded.",
+  payoutDialogDone: "Payout to {name} recorded.",
 
   // Voiding a payout
   payoutVoid: "Void payout",
@@ -78,7 +78,7 @@ const en = {
   payoutVoidReasonRequired: "A reason is required.",
   payoutVoidKeep: "Keep payout",
   payoutVoidConfirm: "Void payout",
-  payoutVoidDone: "Payout voided.",
+  payoutVoidDone: "Payout to {name} voided.",
 } as const;
 
 const fa: Translated<typeof en> = {
@@ -146,7 +146,7 @@ const fa: Translated<typeof en> = {
   payoutDialogTooMuch: "این مبلغ از مانده بیشتر است.",
   payoutDialogFutureDate: "تاریخ پرداخت نمی‌تواند در آینده باشد.",
   payoutDialogConfirm: "ثبت پرداخت",
-  payoutDialogDone: "پرداخت ثبت شد.",
+  payoutDialogDone: "پرداخت به {name} ثبت شد.",
 
   payoutVoid: "ابطال پرداخت",
   payoutVoidTitle: "این پرداخت باطل شود؟",
@@ -155,7 +155,7 @@ const fa: Translated<typeof en> = {
   payoutVoidReasonRequired: "نوشتن دلیل لازم است.",
   payoutVoidKeep: "پرداخت بماند",
   payoutVoidConfirm: "ابطال پرداخت",
-  payoutVoidDone: "پرداخت باطل شد.",
+  payoutVoidDone: "پرداخت به {name} باطل شد.",
 };
 
 const ur: Translated<typeof en> = {
@@ -223,7 +223,7 @@ const ur: Translated<typeof en> = {
   payoutDialogTooMuch: "یہ رقم بقایا سے زیادہ ہے۔",
   payoutDialogFutureDate: "ادائیگی کی تاریخ آگے کی نہیں ہو سکتی۔",
   payoutDialogConfirm: "ادائیگی درج کریں",
-  payoutDialogDone: "ادائیگی درج ہو گئی۔",
+  payoutDialogDone: "{name} کو ادائیگی درج ہو گئی۔",
 
   payoutVoid: "کالعدم کریں",
   payoutVoidTitle: "یہ ادائیگی کالعدم کریں؟",
@@ -233,7 +233,7 @@ const ur: Translated<typeof en> = {
   payoutVoidReasonRequired: "وجہ لکھنا ضروری ہے۔",
   payoutVoidKeep: "ادائیگی رہنے دیں",
   payoutVoidConfirm: "ادائیگی کالعدم کریں",
-  payoutVoidDone: "ادائیگی کالعدم ہو گئی۔",
+  payoutVoidDone: "{name} کو ادائیگی کالعدم ہو گئی۔",
 };
 
 export const payouts = dictionary({

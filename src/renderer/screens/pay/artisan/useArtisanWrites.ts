@@ -78,8 +78,10 @@ export function useArtisanWrites(context: Acting, onDone: (message?: string) => 
       write("could not withdraw the pay correction", t.designCorrectionWithdrawDone, () =>
         cancelPayCorrection(database, id, reason, context),
       ),
-    confirmVoid: ({ id }: DesignerPayment, reason: string) =>
-      write("could not void the payout", t.payoutVoidDone, () => voidPayout(database, id, reason, context)),
+    confirmVoid: ({ id, designerName }: DesignerPayment, reason: string) =>
+      write("could not void the payout", fill(t.payoutVoidDone, { name: designerName }), () =>
+        voidPayout(database, id, reason, context),
+      ),
   };
 }
 

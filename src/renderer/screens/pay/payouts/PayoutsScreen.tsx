@@ -20,6 +20,7 @@ import { DoneNotices, LoadingScreen } from "#ui/screens/pay/pieces.tsx";
 import { type PayDesk, usePayDesk, usePayoutLedger } from "#ui/screens/pay/usePayDesk.ts";
 import { VoidPayoutDialog } from "#ui/screens/pay/VoidPayoutDialog.tsx";
 import { useSession } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 type OpenDialog =
@@ -120,7 +121,7 @@ function PayoutsDialog({ desk, dialog, onDone, onClose }: PayoutsDialogProps) {
     const pay = (input: PayoutInput) =>
       run("could not record the payout", async () => {
         await recordPayout(database, input, context);
-        onDone(t.payoutDialogDone);
+        onDone(fill(t.payoutDialogDone, { name: dialog.balance.user.name }));
       });
     return <PayDialog {...state} desk={desk} opened={dialog.balance} onConfirm={pay} />;
   }
@@ -128,7 +129,7 @@ function PayoutsDialog({ desk, dialog, onDone, onClose }: PayoutsDialogProps) {
     const confirmVoid = (reason: string) =>
       run("could not void the payout", async () => {
         await voidPayout(database, dialog.payout.id, reason, context);
-        onDone(t.payoutVoidDone);
+        onDone(fill(t.payoutVoidDone, { name: dialog.payout.designerName }));
       });
     return <VoidPayoutDialog {...state} payout={dialog.payout} onConfirm={confirmVoid} />;
   }
