@@ -1,10 +1,8 @@
-// From a bare checkout to a running till beside a head office with a sample shop: npm start [-- options]
-//   --dev       serves the pages from a development server: a saved change shows in the running window at once
-//   --electron  runs the till on Electron, as shops do, instead of on an installed browser
-//   --log       also prints the till's log here
-// The other options are the head-office stand-in's (dev/README.md). --fresh clears the till as well.
+// From a bare checkout to a running till beside a head office with a sample shop.
 import { spawn, spawnSync } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { buildHost, buildPages, generate, pagesConfig } from "./build.mjs";
@@ -12,19 +10,23 @@ import { importTs } from "./import-ts.mjs";
 import { installPackages, prepareBrowser } from "./prepare.mjs";
 import { ROOT } from "./root.mjs";
 
+const HELP = `npm start -- [options]
+  --country IR|PK|US|AE         whose sample shop
+  --size new|empty|small|large  how much has happened there
+  --seed 7                      another shop of the same kind
+  --fresh                       clears what earlier runs of this shop kept, and its till
+  --port 4780                   where head office listens
+  --data .data                  the folder that keeps the shops and their tills
+  --dev                         a saved change to a screen shows in the running window at once
+  --electron                    runs the till on Electron, as shops do, instead of on an installed browser
+  --log                         also prints the till's log here`;
+const CHOICES = { country: ["IR", "PK", "US", "AE"], size: ["new", "empty", "small", "large"] };
 const OWN_OPTIONS = ["--dev", "--electron", "--log"];
 /** The till ends with this code when it wants to start again, as it does to restore a snapshot. */
 const RESTART_CODE = 75;
 const args = process.argv.slice(2);
-const { values: options } = parseArgs({
-  args,
-  strict: false,
-  options: {
-    country: { type: "string", default: "IR" },
-    size: { type: "string", default: "small" },
-    data: { type: "string", default: ".data" },
-  },
-});
+const options = readOptions();
+await checkPort(options.port);
 
 installPackages();
 const { hasScreen } = await importTs("src/main/shell/chromium/find-browser.ts");
@@ -33,7 +35,6 @@ generate();
 await Promise.all([buildHost(options.country), options.dev ? undefined : buildPages(options.country)]);
 const devServerUrl = options.dev ? await serveForDevelopment() : undefined;
 
-// The office starts first: it refuses an unknown country or size before a folder is named after them.
 const { office, origin, greeting } = await startHeadOffice(args.filter((arg) => !OWN_OPTIONS.includes(arg)));
 // Each shop has its own head office, and a till pairs with only one, so each shop needs its own till.
 const shopFolder = resolve(ROOT, options.data, `till-${options.country}-${options.size}`);
@@ -73,6 +74,49 @@ function startTill() {
   });
 }
 
+/** Refuses a mistake before anything is installed or built. */
+function readOptions() {
+  let values;
+  try {
+    ({ values } = parseArgs({
+      args,
+      options: {
+        country: { type: "string", default: "IR" },
+        size: { type: "string", default: "small" },
+        seed: { type: "string" },
+        fresh: { type: "boolean" },
+        port: { type: "string", default: "4780" },
+        data: { type: "string", default: ".data" },
+        dev: { type: "boolean" },
+        electron: { type: "boolean" },
+        log: { type: "boolean" },
+        help: { type: "boolean" },
+      },
+    }));
+  } catch ({ message }) {
+    stop(`${message.split(". ")[0]}. "npm start -- --help" lists the options.`);
+  }
+  if (values.help) {
+    console.log(HELP);
+    process.exit();
+  }
+  for (const [name, choices] of Object.entries(CHOICES)) {
+    if (!choices.includes(values[name])) stop(`--${name} is one of ${choices.join(", ")}.`);
+  }
+  return values;
+}
+
+async function checkPort(port) {
+  try {
+    const server = createServer().listen(Number(port), "127.0.0.1");
+    await once(server, "listening");
+    server.close();
+  } catch ({ code }) {
+    const isTaken = code === "EADDRINUSE";
+    stop(`Port ${port} ${isTaken ? 'is in use, perhaps by another "npm start"' : "cannot be used"}.`);
+  }
+}
+
 async function chromiumProgram() {
   const script = join(ROOT, "build", "till-chromium.mjs");
   return {
@@ -99,7 +143,11 @@ function electronProgram() {
 }
 
 function giveUp(reason) {
-  console.error(`${reason}\nWithout --electron the same till runs on an installed Chromium, Chrome or Edge.`);
+  stop(`${reason}\nWithout --electron the same till runs on an installed Chromium, Chrome or Edge.`);
+}
+
+function stop(reason) {
+  console.error(reason);
   process.exit(1);
 }
 

@@ -32,14 +32,14 @@ describe("pairing", () => {
     await expect(pairTestTill(office.origin, "R000000000")).rejects.toThrow("INVALID_PAIRING_CODE");
   });
 
-  test("the staff's passwords verify with the till's own hashing", async () => {
+  test("everybody has a password, also artisans for clocking in, and it verifies with the till's own hashing", async () => {
     const { documents } = await till.pullAll("user_credentials");
     const passwords = createPasswords({
       argon2: (input) => argon2id({ ...input, outputType: "binary" }),
       getBrandPepper: () => Promise.resolve(till.pepper),
     });
     expect(office.signIns.map(({ role }) => role)).toContain("cashier");
-    expect(documents).toHaveLength(office.signIns.length);
+    expect(documents).toHaveLength(office.archive.all("users").length);
     expect(await passwords.verifyPassword(STAFF_PASSWORD, String(documents[0]?.["passwordHash"]))).toBe(true);
   });
 });

@@ -132,7 +132,10 @@ export async function startHeadOffice(options: HeadOfficeOptions = {}) {
       .map(({ id: code, storeId }) => ({ code, storeName: archive.get("stores", storeId)?.name ?? "" })),
     signIns: archive.all("user_credentials").flatMap(({ userId, version }) => {
       const user = archive.get("users", userId);
-      return user ? [{ ...user, password: version === 1 ? STAFF_PASSWORD : undefined }] : [];
+      // Artisans have a password too, but only to clock in.
+      return user && !isDesignerRole(user.role)
+        ? [{ ...user, password: version === 1 ? STAFF_PASSWORD : undefined }]
+        : [];
     }),
     async close(): Promise<void> {
       streams.close();
@@ -170,13 +173,11 @@ async function openingRecords(options: ShopOptions): Promise<Write[]> {
     ...codes,
     ...COLLECTION_NAMES.flatMap((name) => shop[name].map((document) => [name, document] as unknown as Write)),
     ...shop.brands.flatMap(logoRecords),
-    ...shop.users
-      .filter(({ role }) => !isDesignerRole(role))
-      .map(({ id: userId, brandId = "", createdAt }): Write => {
-        const hash = { userId, passwordHash, algorithm: "argon2id", passwordUpdatedAt: createdAt } as const;
-        const base = { id: ulid(), createdAt, updatedAt: createdAt, version: 1, deletedAt: "", brandId };
-        return ["user_credentials", { ...base, ...hash }];
-      }),
+    ...shop.users.map(({ id: userId, brandId = "", createdAt }): Write => {
+      const hash = { userId, passwordHash, algorithm: "argon2id", passwordUpdatedAt: createdAt } as const;
+      const base = { id: ulid(), createdAt, updatedAt: createdAt, version: 1, deletedAt: "", brandId };
+      return ["user_credentials", { ...base, ...hash }];
+    }),
   ];
 }
 
