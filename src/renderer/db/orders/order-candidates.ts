@@ -30,7 +30,7 @@ export interface OrderFilters {
   readonly businessLines: readonly BusinessLine[];
   readonly workStatuses: readonly OrderStatus[];
   readonly takenByIds: readonly string[];
-  readonly range?: DayRange | undefined;
+  readonly range: DayRange | undefined;
 }
 
 interface FilteredBranch extends OrderFilters, Branch {
@@ -41,17 +41,13 @@ export interface OrderListQuery extends FilteredBranch, TicketSearch {
   readonly currencyCode: CurrencyCode;
 }
 
-export const NO_FILTERS: OrderFilters = { paymentStatuses: [], businessLines: [], workStatuses: [], takenByIds: [] };
-
-export const filterCount = ({
-  paymentStatuses,
-  businessLines,
-  workStatuses,
-  takenByIds,
-  range,
-}: OrderFilters): number =>
-  [paymentStatuses, businessLines, workStatuses, takenByIds].filter(({ length }) => length > 0).length +
-  Number(range !== undefined);
+export const NO_FILTERS: OrderFilters = {
+  paymentStatuses: [],
+  businessLines: [],
+  workStatuses: [],
+  takenByIds: [],
+  range: undefined,
+};
 
 export const ORDER_LIST_LIMIT = 50;
 const CANDIDATE_LIMIT = 400;

@@ -7,18 +7,20 @@ import type { RoleConfig } from "#shared/collections/role-config/role-config.sch
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { groupBy } from "#shared/utils/group-by.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
+import { keysOf } from "#shared/utils/keys-of.ts";
 import { type Money, money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import {
   candidateOrders$,
   ceilingOf,
-  filterCount,
   FIRST_READ,
+  NO_FILTERS,
   ORDER_LIST_LIMIT,
   type OrderListQuery,
 } from "#ui/db/orders/order-candidates.ts";
 import { type OrderView, viewsOfOrders$ } from "#ui/db/orders/order-view.ts";
 import { type TicketLookup, ticketLookup$ } from "#ui/db/orders/ticket-lookup.ts";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
 export interface OrderListRow extends OrderView {
@@ -55,7 +57,8 @@ export const orderList$ = (database: TillDatabase, query: OrderListQuery): Obser
     map(([list, ticket]) => ({
       ...list,
       term: query.term,
-      isFiltered: query.term.trim() !== "" || filterCount(query) > 0,
+      isFiltered:
+        query.term.trim() !== "" || keysOf(NO_FILTERS).some((name) => !sameJson(query[name], NO_FILTERS[name])),
       ticket,
     })),
   );

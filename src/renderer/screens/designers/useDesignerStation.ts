@@ -11,7 +11,7 @@ import type { ShelvingBatch } from "#ui/features/shelves/useBinPicker.ts";
 import type { WorkBatch } from "#ui/features/workshop/work-batch.ts";
 import { useBrand, useBusinessDate, useStoreZone } from "#ui/hooks/frame.ts";
 import { useStream } from "#ui/hooks/streams.ts";
-import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+import { useListFilters } from "#ui/hooks/useListFilters.ts";
 import { useAssignableRoster, useStationInput } from "#ui/hooks/workshop.ts";
 
 /** What the counter is doing with some garments. Each kind has its dialog. */
@@ -44,9 +44,9 @@ const NO_FILTERS: Filters = {
 export function useDesignerStation() {
   const brand = useBrand();
   const zone = useStoreZone();
-  const search = useSettledTerm();
+  const filtering = useListFilters(NO_FILTERS);
+  const { search, filters, filter } = filtering;
   const [path, setPath] = useState<WorkPath>("hand");
-  const [filters, setFilters] = useState(NO_FILTERS);
   const [chosenPeriod, choosePeriod] = useState<DateRange>();
   const [act, setAct] = useState<StationAction>();
   const [notices, setNotices] = useState<Notices>({});
@@ -62,12 +62,8 @@ export function useDesignerStation() {
     keysOf(BUSINESS_LINES).some((line) => requiresCuttingStep(workflow, line)) ||
     Boolean(roster?.master.some(({ holdingNow }) => holdingNow > 0));
 
-  const { artisan, businessLines, tiers, overdueOnly, dueRange } = filters;
-  const otherCount = [artisan, businessLines.length, tiers.length, overdueOnly, dueRange].filter(Boolean).length;
-  const filter = useCallback((change: Partial<Filters>) => setFilters((current) => ({ ...current, ...change })), []);
-  const clearOthers = () => setFilters(NO_FILTERS);
-
   return {
+    ...filtering,
     brand,
     zone,
     board,
@@ -81,16 +77,6 @@ export function useDesignerStation() {
     },
     period,
     choosePeriod,
-    search,
-    filters,
-    filter,
-    appliedCount: otherCount + Number(search.settled.trim() !== ""),
-    hasOtherFilters: otherCount > 0,
-    clearOthers,
-    clearAll() {
-      search.settle("");
-      clearOthers();
-    },
     act,
     /** A stable reference. */
     begin: useCallback((next: StationAction) => {

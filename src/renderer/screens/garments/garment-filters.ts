@@ -1,6 +1,7 @@
 import { type BusinessDate, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import type { GarmentFilters } from "#ui/db/workshop/garment-list.ts";
 import type { DayRange } from "#ui/db/workshop/garment-rows.ts";
+import { countFilters } from "#ui/hooks/useListFilters.ts";
 
 /** The filters as the counter chose them. */
 export interface FilterChoice extends Omit<GarmentFilters, "takenRange" | "dueRange" | "quarantined"> {
@@ -66,21 +67,6 @@ const showingPending = ({ statuses }: FilterChoice): Partial<FilterChoice> =>
 export const releaseChoice = (release: FilterChoice["release"]): Partial<FilterChoice> =>
   release === "held" ? { release, stuckOnly: false } : { release };
 
-/** The defaults count too. */
-export const filterCount = (filters: GarmentFilters): number =>
-  [...beyondDefaults(filters), filters.takenRange, filters.release].filter(Boolean).length;
-
-export const isNarrowedBeyondDefaults = ({ taken, release }: FilterChoice, filters: GarmentFilters): boolean =>
-  taken !== "today" || release !== "held" || beyondDefaults(filters).some(Boolean);
-
 /** "Ready" finds nothing among what waits at the counter since today. Whoever pressed it wants only that dropped. */
-export const isOnlyNarrowedStart = ({ taken, release }: FilterChoice, filters: GarmentFilters): boolean =>
-  (taken === "today" || release === "held") && beyondDefaults(filters).some(Boolean);
-
-const beyondDefaults = ({ statuses, businessLines, tiers, dueRange, quarantined }: GarmentFilters) => [
-  statuses.length,
-  businessLines.length,
-  tiers.length,
-  dueRange,
-  quarantined,
-];
+export const isOnlyNarrowedStart = ({ taken, release, ...others }: FilterChoice): boolean =>
+  (taken === "today" || release === "held") && countFilters(others) > 0;

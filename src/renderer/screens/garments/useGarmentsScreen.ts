@@ -1,15 +1,12 @@
-import { useState } from "react";
+import { sameJson } from "#ui/db/store/plain.ts";
 import type { GarmentFilters } from "#ui/db/workshop/garment-list.ts";
 import { useBrand, useBusinessDate, useStoreZone } from "#ui/hooks/frame.ts";
-import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+import { useListFilters } from "#ui/hooks/useListFilters.ts";
 import { useAssignableRoster } from "#ui/hooks/workshop.ts";
 import { useAskedView } from "#ui/routes/asked-view.ts";
 import {
   DEFAULT_FILTERS,
   dueRangeOf,
-  type FilterChoice,
-  filterCount,
-  isNarrowedBeyondDefaults,
   isOnlyNarrowedStart,
   LAST_DAY,
   NO_FILTERS,
@@ -23,14 +20,14 @@ export type GarmentsModel = ReturnType<typeof useGarmentsScreen>;
 /** The garment list's filters and what they read. What is done to the garments is in `useGarmentActions`. */
 export function useGarmentsScreen() {
   const today = useBusinessDate();
-  const search = useSettledTerm();
-  const [choice, setChoice] = useState(DEFAULT_FILTERS);
+  const { filters: choice, ...filtering } = useListFilters(NO_FILTERS, DEFAULT_FILTERS);
+  const { search, filter, hasOtherFilters, clearOthers } = filtering;
   const roster = useAssignableRoster();
   const quarantine = useQuarantine(roster);
 
   useAskedView((view) => {
     if (view !== "overdue") return;
-    setChoice(OVERDUE);
+    filter(OVERDUE);
     search.settle("");
   });
 
@@ -44,12 +41,10 @@ export function useGarmentsScreen() {
     quarantined: (stuckOnly && quarantine?.ids) || null,
   };
   const hasTerm = search.settled.trim() !== "";
-  const otherCount = filterCount(filters);
-  const filter = (change: Partial<FilterChoice>) => setChoice((current) => ({ ...current, ...change }));
-  const clearOthers = () => setChoice(NO_FILTERS);
-  const keepsSome = !hasTerm && isOnlyNarrowedStart(choice, filters);
+  const keepsSome = !hasTerm && isOnlyNarrowedStart(choice);
 
   return {
+    ...filtering,
     brand: useBrand(),
     zone: useStoreZone(),
     roster,
@@ -57,24 +52,15 @@ export function useGarmentsScreen() {
     backlog: useHeldBacklog(takenRange?.from),
     returned: useReturnedFromArtisan(),
     quarantine,
-    search,
     choice,
     takenRange,
-    filter,
-    appliedCount: otherCount + Number(hasTerm),
-    hasOtherFilters: otherCount > 0,
     /** Offered when nothing is listed. */
     clearing: {
       search,
-      hasOtherFilters: otherCount > 0,
+      hasOtherFilters,
       keepsSome,
       clearOthers: () => (keepsSome ? filter({ taken: null, release: null }) : clearOthers()),
     },
-    isNarrowed: hasTerm || isNarrowedBeyondDefaults(choice, filters),
-    clearOthers,
-    clearAll() {
-      search.settle("");
-      clearOthers();
-    },
+    isNarrowed: hasTerm || !sameJson(choice, DEFAULT_FILTERS),
   };
 }

@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import { useBoot } from "#ui/boot/boot-value.ts";
-import { filterCount, NO_FILTERS, type OrderFilters } from "#ui/db/orders/order-candidates.ts";
+import { NO_FILTERS } from "#ui/db/orders/order-candidates.ts";
 import { byName, counterStaff$, type Person } from "#ui/db/orders/order-list.ts";
 import { prepareUnfinishedOrders } from "#ui/db/orders/unfinished-orders.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useOrderList } from "#ui/hooks/orders.ts";
 import { useTolerantStreamState } from "#ui/hooks/streams.ts";
-import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+import { useListFilters } from "#ui/hooks/useListFilters.ts";
 import { useSession } from "#ui/session/session-value.ts";
 
 export type OrdersModel = ReturnType<typeof useOrdersScreen>;
@@ -15,8 +15,8 @@ export function useOrdersScreen() {
   const { session, roleConfigs } = useSession();
   const { database } = useBoot();
   const brand = useBrand();
-  const search = useSettledTerm();
-  const [filters, setFilters] = useState(NO_FILTERS);
+  const filtering = useListFilters(NO_FILTERS);
+  const { search, filters, filter } = filtering;
   const list = useOrderList(search.settled, filters);
   const storeId = session?.activeStoreId;
   const store = brand && storeId && { id: storeId, brandId: brand.id, roleConfigs };
@@ -34,29 +34,17 @@ export function useOrdersScreen() {
     if (brandId && storeId) prepareUnfinishedOrders(database, { brandId, storeId });
   }, [database, brandId, storeId]);
 
-  const otherCount = filterCount(filters);
-  const clearOthers = () => setFilters(NO_FILTERS);
-
   return {
+    ...filtering,
     brand,
     zone: useStoreZone(),
-    search,
-    filters,
     list,
     /** `undefined` at first, while it is not known whether there are several. */
     takers: staff.status === "loading" && !staff.value ? undefined : [...people.values()].sort(byName),
-    appliedCount: otherCount + Number(search.settled.trim() !== ""),
-    hasOtherFilters: otherCount > 0,
-    filter: (change: Partial<OrderFilters>) => setFilters((current) => ({ ...current, ...change })),
     /** An empty id means everyone. */
     filterByTaker(id: string) {
       setTaker(people.get(id));
-      setFilters((current) => ({ ...current, takenByIds: id ? [id] : [] }));
-    },
-    clearOthers,
-    clearAll() {
-      search.settle("");
-      clearOthers();
+      filter({ takenByIds: id ? [id] : [] });
     },
   };
 }

@@ -48,9 +48,6 @@ export const filtersInForce = (chosen: TrialFilters, options: ReturnType<typeof 
   rushOnly: chosen.rushOnly && options.hasRush,
 });
 
-export const countFilters = ({ lines, states, artisanId, rushOnly }: TrialFilters): number =>
-  [lines.length > 0, states.length > 0, artisanId !== EVERY_ARTISAN, rushOnly].filter(Boolean).length;
-
 interface TrialSearch {
   readonly term: string;
   readonly country: CountryCode | undefined;

@@ -5,16 +5,14 @@ import { type TrialRow, trialsList$ } from "#ui/db/trials/trials-list.ts";
 import { mayRecordTrials } from "#ui/features/order-actions/offers.ts";
 import { useBrand, useBusinessDate } from "#ui/hooks/frame.ts";
 import { useFreshStream, useStream } from "#ui/hooks/streams.ts";
-import { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
+import { appliedCounts, useListFilters } from "#ui/hooks/useListFilters.ts";
 import { useBranch } from "#ui/hooks/workshop.ts";
 import { useAskedView } from "#ui/routes/asked-view.ts";
 import {
-  countFilters,
   filterOptionsOf,
   filtersInForce,
   NO_FILTERS,
   shownRows,
-  type TrialFilters,
   type TrialsTab,
 } from "#ui/screens/trials/trial-filters.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -26,16 +24,15 @@ export function useTrials() {
   const { can } = useSession();
   const brand = useBrand();
   const today = useBusinessDate();
-  const search = useSettledTerm();
+  const filtering = useListFilters(NO_FILTERS);
+  const { search, filters: chosen } = filtering;
   const [tab, setTab] = useState<TrialsTab>("today");
-  const [chosen, setChosen] = useState(NO_FILTERS);
   const [dialog, setDialog] = useState<{ readonly kind: "record" | "move"; readonly row: TrialRow }>();
 
   useAskedView((view) => {
     if (view !== "missed") return;
     setTab("missed");
-    setChosen(NO_FILTERS);
-    search.settle("");
+    filtering.clearAll();
   });
 
   const term = search.settled.trim();
@@ -51,18 +48,17 @@ export function useTrials() {
   const tabRows = list?.[tab] ?? [];
   const options = filterOptionsOf(tabRows, tab);
   const filters = filtersInForce(chosen, options);
-  const otherCount = countFilters(filters);
-  const clearOthers = () => setChosen(NO_FILTERS);
   const matching = { term, country: brand?.countryCode, customerIds };
   const otherTab: TrialsTab = tab === "today" ? "missed" : "today";
   const otherRows = list?.[otherTab] ?? [];
 
   return {
+    ...filtering,
+    ...appliedCounts(search, filters),
     brand,
     today,
     list,
     ticket,
-    search,
     tab,
     setTab,
     options,
@@ -76,17 +72,9 @@ export function useTrials() {
         ? shownRows(otherRows, matching, filtersInForce(chosen, filterOptionsOf(otherRows, otherTab))).length
         : 0,
     },
-    appliedCount: otherCount + Number(term !== ""),
-    hasOtherFilters: otherCount > 0,
     mayRecord: mayRecordTrials(can),
     mayMove: can("order.update"),
     dialog,
     setDialog,
-    filter: (change: Partial<TrialFilters>) => setChosen((current) => ({ ...current, ...change })),
-    clearOthers,
-    clearAll() {
-      search.settle("");
-      clearOthers();
-    },
   };
 }
