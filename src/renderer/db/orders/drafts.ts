@@ -63,19 +63,27 @@ export const reuseOrCreateDraft = (database: TillDatabase, context: ReuseContext
     return sameJson(reused, draft) ? draft : yield* drafts.upsert({ ...reused, updatedAt: nowAsDateString() });
   });
 
-/** Whether it has anything that `forNextCustomer` removes. */
-export const hasTerms = ({ trialDate, label, notes, discountAmount, unreadDiscount }: OrderDraft): boolean =>
-  Boolean(trialDate || label || notes || discountAmount || unreadDiscount);
-
-/** The label, the notes, the trial day and the discount of an empty draft were meant for somebody who has left. */
+/** What the next customer may have of an empty draft. Everything else was meant for somebody who has left. */
 const forNextCustomer = (draft: OrderDraft): OrderDraft => ({
-  ...draft,
-  trialDate: undefined,
-  label: undefined,
-  notes: undefined,
-  discountAmount: undefined,
-  unreadDiscount: undefined,
+  id: draft.id,
+  storeId: draft.storeId,
+  brandId: draft.brandId,
+  clientOrderId: draft.clientOrderId,
+  orderId: draft.orderId,
+  executionId: draft.executionId,
+  trackingToken: draft.trackingToken,
+  businessLine: draft.businessLine,
+  promisedDeliveryDate: draft.promisedDeliveryDate,
+  garments: [],
+  createdAt: draft.createdAt,
+  updatedAt: draft.updatedAt,
 });
+
+/** Whether anything was agreed that `forNextCustomer` removes. */
+export function hasTerms({ customerId: _customerId, ...draft }: OrderDraft): boolean {
+  const kept = forNextCustomer(draft);
+  return Object.entries(draft).some(([field, value]) => value && !(field in kept));
+}
 
 /**
  * Screens use this to begin an order. Like `reuseOrCreateDraft`, but a left-over draft's promised date is not kept. Say so
