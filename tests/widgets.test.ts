@@ -119,6 +119,30 @@ it("replaces the number in a box that gets the focus, until a second click sets 
   }
 });
 
+it("a press that leaves a refused number reaches what it was meant for, by mouse and by finger", async () => {
+  await open("boxes", "en");
+  const sample = page.locator("[data-sample=money-IRT]").first();
+  await page.evaluate(`(() => {
+    const button = document.createElement("button");
+    button.style.cssText = "display: block; width: 100%; height: 20px";
+    button.addEventListener("click", () => button.append("pressed "));
+    document.querySelector("[data-sample=money-IRT]").append(button);
+  })()`);
+  const button = sample.locator("button");
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: "touchStart" | "touchEnd", ...touchPoints: { x: number; y: number }[]) =>
+    finger.send("Input.dispatchTouchEvent", { type, touchPoints });
+  for (const isFinger of [false, true]) {
+    await sample.locator("input").fill("5");
+    await sample.locator("input").fill("5x");
+    const { x, y } = (await button.boundingBox()) ?? { x: NaN, y: NaN };
+    if (isFinger) await touch("touchStart", { x: x + 50, y: y + 10 }).then(() => touch("touchEnd"));
+    else await page.mouse.click(x + 50, y + 10);
+    await sample.getByRole("alert").waitFor();
+  }
+  expect(await button.textContent()).toBe("pressed pressed ");
+});
+
 it("leaves the focus on the step button that reaches the limit", async () => {
   await open("boxes", "en");
   const sample = page.locator("[data-sample=stepper-0]").first();
@@ -188,6 +212,22 @@ it("opens dates from the label, refuses days out of bounds and reaches the rest 
 
   const range = page.locator("[data-slot=filter-bar]").getByRole("button", { name: /^Order date: \d/ });
   expect(await range.count()).toBe(1);
+});
+
+it("shows a whole calendar in a small window, wherever its box stands", async () => {
+  onTestFinished(() => page.setViewportSize({ width: 1366, height: 768 }));
+  await open("dates", "en");
+  await page.setViewportSize({ width: 1093, height: 574 });
+  const day = page.getByLabel("Ready on");
+  for (const top of [20, 270, 520]) {
+    await page.addStyleTag({ content: `button[aria-describedby] { position: fixed; top: ${top}px }` });
+    await day.press("Enter");
+    const popup = page.getByRole("dialog");
+    const { y, height } = (await popup.boundingBox()) ?? { y: NaN, height: NaN };
+    expect([top, y >= 0, y + height <= 574]).toEqual([top, true, true]);
+    await press("Escape");
+    await popup.waitFor({ state: "detached" });
+  }
 });
 
 const pressAtOnce = (...keys: string[]) => Promise.all(keys.map((key) => page.keyboard.press(key)));

@@ -21,7 +21,8 @@ export function PopoverContent({
 }: PartProps<typeof KitPopover.Popup> & Placement) {
   return (
     <KitPopover.Portal>
-      <KitPopover.Positioner className="z-50" {...{ side, sideOffset, align, alignOffset }}>
+      {/* Where neither side has room for all of it, it covers its trigger: `sticky` keeps it in the window. */}
+      <KitPopover.Positioner sticky className="z-50" {...{ side, sideOffset, align, alignOffset }}>
         <KitPopover.Popup
           data-slot="popover-content"
           className={cn(FLOATING_SURFACE, "flex w-72 flex-col gap-2.5 p-field", className)}

@@ -16,6 +16,7 @@ import { foldDecimalToAscii } from "#shared/utils/text-folding.ts";
 import type { NumberReading, NumberRefusal } from "#shared/utils/typed-number.ts";
 import { useCaret, useSelectedText } from "#ui/components/caret.ts";
 import { FieldError } from "#ui/components/Field.tsx";
+import { afterPress } from "#ui/components/focus/after-press.ts";
 import { MoneyRefusalContext, type RefusalReporter } from "#ui/components/money-refusals.tsx";
 
 interface NumberBox {
@@ -99,7 +100,7 @@ export function useNumberBox(options: NumberBox) {
     selection.release();
     box.current.isTyping = false;
     if (box.current.refusal === null) setDraft(null);
-    setShownRefusal(box.current.refusal);
+    afterPress(() => setShownRefusal(box.current.refusal));
   }
 
   const takeFromOutside = useEffectEvent((amount: number | undefined) => {
