@@ -97,7 +97,7 @@ export function PaymentPage() {
         <PaymentDialog
           {...sample}
           open
-          canTakePayment
+          refusal={undefined}
           isRevoked={false}
           saving={saving}
           onConfirm={confirm}

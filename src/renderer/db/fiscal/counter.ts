@@ -1,4 +1,6 @@
+import { map, type Observable } from "rxjs";
 import type { TaxStanding } from "#shared/business/tax/standing.ts";
+import type { Device } from "#shared/collections/device/device.schema.ts";
 import { appError } from "#shared/errors.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -17,7 +19,7 @@ export async function readTier3Counter(
   deviceId: string | undefined,
 ): Promise<Tier3Counter | undefined> {
   if (standing.tier !== 3) return undefined;
-  const posId = deviceId && (await database.devices.get(deviceId))?.fbrPosId?.trim();
+  const posId = deviceId && posIdOf(await database.devices.get(deviceId));
   if (deviceId && posId) return { posId, deviceId };
   throw appError(
     "VALIDATION_FAILED",
@@ -25,3 +27,9 @@ export async function readTier3Counter(
     { field: "fbrPosId", constraint: FBR_REFUSALS.deviceNotRegistered },
   );
 }
+
+/** Whether head office has yet to enter the till's POS id. Matters at integrated branches only. */
+export const lacksPosId$ = (database: TillDatabase, deviceId: string): Observable<boolean> =>
+  database.devices.get$(deviceId).pipe(map((device) => !posIdOf(device)));
+
+const posIdOf = (device: Device | undefined): string | undefined => device?.fbrPosId?.trim();

@@ -143,7 +143,9 @@ export function CustomerPicker(props: CustomerPickerProps) {
             {!found && <p className="p-near">{t.loading}</p>}
             {found?.length === 0 && (
               <div className="flex items-center justify-between gap-near p-near">
-                <p>{t.customerSearchNoResults}</p>
+                <p>
+                  {t.customerSearchNoResults} {!mayRegister && t.customerCreateNoCapability}
+                </p>
                 {newCustomerButton()}
               </div>
             )}

@@ -4,6 +4,7 @@ import { sumMoney } from "#shared/utils/money.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { ticketHref } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -55,18 +56,25 @@ export function MoneyBadges({ standing }: StandingProps) {
 /** What must be given back to the customer. The order's page is where that is done. */
 export function MoneyToRefund({ standing }: StandingProps) {
   const t = useStrings();
-  return standing?.toRefund.map(({ order, amount }) => (
-    <p key={order.id} className="text-xs text-warning">
-      {fillNodes(t.customerToRefund, {
-        amount: <MoneyText money={amount} />,
-        order: (
-          <Link to={ticketHref(order.id)} className="underline underline-offset-4">
-            <OrderNumber order={order} />
-          </Link>
-        ),
-      })}
-    </p>
-  ));
+  const refusal = useMoneyRefusal("payment.refund");
+  if (!standing?.toRefund.length) return null;
+  return (
+    <div className="text-xs text-warning">
+      {standing.toRefund.map(({ order, amount }) => (
+        <p key={order.id}>
+          {fillNodes(t.customerToRefund, {
+            amount: <MoneyText money={amount} />,
+            order: (
+              <Link to={ticketHref(order.id)} className="underline underline-offset-4">
+                <OrderNumber order={order} />
+              </Link>
+            ),
+          })}
+        </p>
+      ))}
+      {refusal && <p>{refusal}</p>}
+    </div>
+  );
 }
 
 /** On a line of its own: beside the phone number, "these figures" are its digits. */

@@ -3,15 +3,27 @@ import { hasFinal } from "#shared/business/fiscal/fiscal-records.ts";
 import { hasFbrLine, type SoldLine } from "#shared/business/fiscal/order-lines.ts";
 import { resolveFbrStanding } from "#shared/business/tax/standing.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { lacksPosId$ } from "#ui/db/fiscal/counter.ts";
 import { imsDownSince, imsDownSince$ } from "#ui/db/fiscal/health.ts";
 import { orderRecords$ } from "#ui/db/fiscal/records.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { rowsDeclaredToFbr } from "#ui/db/payments/record-payments.ts";
 import { useActiveStore, useBrand } from "#ui/hooks/frame.ts";
-import { useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 /** Whether the active store declares to the FBR. False while the brand or the store loads. */
 export const useFbrTier3 = (): boolean => useTaxStanding()?.tier === 3;
+
+/** Why this till can neither take nor return money, whoever works at it. */
+export function useTillRefusal(): string | undefined {
+  const t = useStrings();
+  const { deviceId } = useBoot().terminal;
+  const isIntegrated = useFbrTier3();
+  const lacksPosId = useStream(lacksPosId$, isIntegrated && deviceId);
+  return lacksPosId ? t.fbrNoPosId : undefined;
+}
 
 /** Whether the active store declares any of these lines to the FBR. */
 export function useIsDeclared(businessLine: BusinessLine | undefined, lines: readonly SoldLine[]): boolean {

@@ -10,8 +10,8 @@ import { useBalanceDeclaration } from "#ui/features/fiscal/fiscal-hooks.ts";
 import type { OrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { showChangeDue } from "#ui/features/payments/change-due.tsx";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { useIsTillRevoked } from "#ui/hooks/frame.ts";
-import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface CollectDialogProps {
@@ -29,7 +29,6 @@ interface CollectDialogProps {
 export function CollectDialog({ view, brand, actions, open, confirmText, onClose, onCollected }: CollectDialogProps) {
   const t = useStrings();
   const { order, garments, totals } = view;
-  const { can } = useSession();
   const declaration = useBalanceDeclaration(view);
   const [error, setError] = useState<string>();
   if (!open && error) setError(undefined);
@@ -61,7 +60,7 @@ export function CollectDialog({ view, brand, actions, open, confirmText, onClose
       }}
       balanceDue={totals.computedBalanceDue.amount}
       currencyCode={brand.currencyCode}
-      canTakePayment={can("payment.record")}
+      refusal={useMoneyRefusal("payment.record")}
       isRevoked={useIsTillRevoked()}
       defaultMethod={resolveDefaultPaymentMethod(brand)}
       fbrTier3={declaration.isDeclared}

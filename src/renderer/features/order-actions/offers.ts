@@ -29,7 +29,7 @@ export function orderOffers({ order, garments, totals }: Omit<OrderView, "paymen
   const isOpen = !order.cancelledAt;
   return {
     amend: isOpen && can("order.update"),
-    takePayment: isOpen && can("payment.record") && totals.computedBalanceDue.amount > 0,
+    takePayment: can("payment.record") && hasSomethingToPay({ order, totals }),
     handOver: isOpen && can("work.deliver") && garments.some(({ status }) => status === "ready_for_delivery"),
     returnGoods:
       isOpen &&
@@ -38,6 +38,9 @@ export function orderOffers({ order, garments, totals }: Omit<OrderView, "paymen
     cancel: can("order.cancel") && hasSomethingToCancel({ order, garments }) ? cancelOffer(garments) : undefined,
   };
 }
+
+export const hasSomethingToPay = ({ order, totals }: Pick<OrderView, "order" | "totals">): boolean =>
+  !order.cancelledAt && totals.computedBalanceDue.amount > 0;
 
 export function hasSomethingToCancel({ order, garments }: Pick<OrderView, "order" | "garments">): boolean {
   const obstacle = orderCancelObstacle(order, garments);

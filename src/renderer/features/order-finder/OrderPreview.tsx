@@ -23,7 +23,7 @@ import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
 import { CancelConfirm } from "#ui/features/order-actions/CancelConfirm.tsx";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
-import { type CancelOffer, garmentOffers, orderOffers } from "#ui/features/order-actions/offers.ts";
+import { type CancelOffer, garmentOffers, hasSomethingToPay, orderOffers } from "#ui/features/order-actions/offers.ts";
 import {
   GarmentsAwaited,
   GarmentCloth,
@@ -41,6 +41,7 @@ import {
 } from "#ui/features/order-actions/order-pieces.tsx";
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import { HandOverDialog } from "#ui/features/shelves/HandOverDialog.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
@@ -80,6 +81,8 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
   const bill = orderBill(view);
   const { can } = useSession();
   const offers = orderOffers(view, can);
+  const paymentRefusal = useMoneyRefusal("payment.record");
+  const mayCollect = offers.takePayment && !paymentRefusal;
   const actions = useOrderActions();
   const stockNote = useGoodsStockNote(order.id);
   const shelfLabelOf = useShelfLabels(garments);
@@ -135,17 +138,17 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
         )}
       </DialogScrollBody>
       <FlushDialogFooter className="items-center justify-start">
-        {offers.takePayment && (
+        {paymentRefusal && hasSomethingToPay(view) && (
+          <p className="basis-full text-xs text-muted-foreground">{paymentRefusal}</p>
+        )}
+        {mayCollect && (
           <Button onClick={() => begin("payment")}>
             <Wallet />
             {t.paymentTakeAction}
           </Button>
         )}
         {offers.handOver && (
-          <HandOverButton
-            variant={offers.takePayment ? "secondary" : "default"}
-            onClick={() => begin({ handOver: {} })}
-          />
+          <HandOverButton variant={mayCollect ? "secondary" : "default"} onClick={() => begin({ handOver: {} })} />
         )}
         <ButtonLink
           variant="outline"

@@ -31,7 +31,9 @@ import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { formatMoney } from "#ui/utils/amounts.ts";
 
-export interface PaymentDialogProps extends PaymentFormInputs {
+export interface PaymentDialogProps extends Omit<PaymentFormInputs, "canTakePayment"> {
+  /** From `useMoneyRefusal`. A new order can still be taken unpaid. */
+  readonly refusal: string | undefined;
   readonly onOpenChange: (open: boolean) => void;
   readonly summary: PaymentSummary;
   readonly confirmText?: string | undefined;
@@ -66,8 +68,9 @@ export function PaymentDialog(props: PaymentDialogProps) {
 
 function PaymentForm(props: PaymentDialogProps) {
   const t = useStrings();
-  const { mode, saving, balanceDue, currencyCode, canTakePayment } = props;
-  const form = usePaymentForm(props);
+  const { mode, saving, balanceDue, currencyCode, refusal } = props;
+  const terms = { ...props, canTakePayment: !refusal };
+  const form = usePaymentForm(terms);
   const { state, change, figures, isFree, confirm } = form;
 
   function onKeyDown(event: KeyboardEvent) {
@@ -105,12 +108,12 @@ function PaymentForm(props: PaymentDialogProps) {
             <DialogScrollBody className="grid content-start gap-field overscroll-auto px-screen">
               {isFree && <Alert role="status">{t.paymentNothingOwed}</Alert>}
               {mode === "checkout" && !isFree && (
-                <PayWhen {...props} payNow={state.payNow} onChange={(payNow) => change({ ...state, payNow })} />
+                <PayWhen {...terms} payNow={state.payNow} onChange={(payNow) => change({ ...state, payNow })} />
               )}
-              {!canTakePayment && !isFree && <Alert role="status">{t.paymentNoCapability}</Alert>}
+              {refusal && !isFree && <Alert role="status">{refusal}</Alert>}
               {state.payNow && (
                 <MoneyRefusalScope refusals={form.refusals}>
-                  <Tenders {...{ state, change, figures, currencyCode }} terms={props} disabled={saving} />
+                  <Tenders {...{ state, change, figures, currencyCode }} terms={terms} disabled={saving} />
                 </MoneyRefusalScope>
               )}
             </DialogScrollBody>
@@ -142,7 +145,7 @@ function PaymentForm(props: PaymentDialogProps) {
   );
 }
 
-interface PayWhenProps extends Pick<PaymentDialogProps, "saving" | "canTakePayment"> {
+interface PayWhenProps extends Pick<PaymentFormInputs, "saving" | "canTakePayment"> {
   readonly payNow: boolean;
   readonly onChange: (payNow: boolean) => void;
 }

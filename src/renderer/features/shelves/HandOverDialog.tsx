@@ -14,12 +14,12 @@ import { StepDialog } from "#ui/components/StepDialog.tsx";
 import { TypedText } from "#ui/components/TypedText.tsx";
 import { CollectDialog } from "#ui/features/order-actions/CollectDialog.tsx";
 import { GarmentStateBadge, OrderNumber } from "#ui/features/order-actions/order-pieces.tsx";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { OtherOrders } from "#ui/features/shelves/OtherOrders.tsx";
 import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { type HandOverModel, type HandOverOptions, useHandOver } from "#ui/features/shelves/useHandOver.ts";
 import { TimesPieces } from "#ui/features/workshop/GarmentName.tsx";
 import { useShelfLabels } from "#ui/hooks/orders.ts";
-import { useSession } from "#ui/session/session-value.ts";
 import { plural } from "#ui/strings/fill.ts";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 import { summariseGarment } from "#ui/utils/garment-description.ts";
@@ -37,12 +37,11 @@ export const HandOverDialog = (props: HandOverDialogProps) => <HandOver key={pro
 function HandOver(props: HandOverDialogProps) {
   const { order, brand, othersStay, onClose, onOpenOrder, onHandedOver } = props;
   const { language, t } = useLanguage();
-  const { can } = useSession();
   const model = useHandOver(props);
   const { view, pieceCount, isSaving, isFinalMissing } = model;
   const [isPaying, setPaying] = useState(false);
   const owed = view?.totals.computedBalanceDue;
-  const mayCollect = can("payment.record") && owed !== undefined && owed.amount > 0;
+  const mayCollect = !useMoneyRefusal("payment.record") && owed !== undefined && owed.amount > 0;
   // The garments have been handed over by then, so the caller is notified either way.
   const close = isFinalMissing ? onHandedOver : onClose;
 

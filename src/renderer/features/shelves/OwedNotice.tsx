@@ -7,7 +7,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
-import { useSession } from "#ui/session/session-value.ts";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface OwedNoticeProps {
@@ -19,15 +19,20 @@ interface OwedNoticeProps {
   readonly onRefunded?: () => void;
 }
 
-/** Names what the customer or the shop still owes, and gives back what the shop does. Shows nothing for a settled order. */
+/**
+ * Names what the customer or the shop still owes, and gives back what the shop does, or says whom to ask. Shows nothing for
+ * a settled order.
+ */
 export function OwedNotice({ view, brand, disabled, collect, onRefunded }: OwedNoticeProps) {
   const t = useStrings();
-  const { can } = useSession();
+  const paymentRefusal = useMoneyRefusal("payment.record");
+  const refundRefusal = useMoneyRefusal("payment.refund");
   const [isRefunding, setRefunding] = useState(false);
   if (!view) return null;
   const { computedBalanceDue: due, computedOverpaidAmount: overpaid } = view.totals;
   const isDue = due.amount > 0;
-  const refund = can("payment.refund") && (
+  const refusal = isDue ? paymentRefusal : refundRefusal;
+  const refund = (
     <Button disabled={disabled} onClick={() => setRefunding(true)}>
       <Undo2 className="mirrored" />
       {t.paymentRefundAction}
@@ -42,8 +47,9 @@ export function OwedNotice({ view, brand, disabled, collect, onRefunded }: OwedN
             <p>
               <MoneyText money={isDue ? due : overpaid} className="block text-2xl leading-none *:first:font-figure" />{" "}
               {isDue ? t.shelvesOwes : t.shelvesOverpaid}
+              {refusal && <span className="block text-xs">{refusal}</span>}
             </p>
-            {isDue ? collect : refund}
+            {!refusal && (isDue ? collect : refund)}
           </div>
         </Alert>
       )}

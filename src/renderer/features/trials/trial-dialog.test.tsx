@@ -114,6 +114,15 @@ test("money that the shop owes can be given back before the garment leaves", asy
   await vi.waitFor(() => expect(document.body.textContent).toContain(t.paymentRefundTitle));
 });
 
+test("who may not give money back is told whom to ask", async () => {
+  const { database } = await openDialog("womens", "work.deliver");
+  const { orderId = "" } = (await database.order_details.get("g")) ?? {};
+  await database.payments.insert(receipt("p", 900_000, { brandId, orderId, amount: money(900_000, "IRT") }));
+  goOn(t.trialFits);
+  await untilShown(t.paymentRefundNoCapability);
+  expect(document.body.textContent).not.toContain(t.paymentRefundAction);
+});
+
 test("leaving the choice of a bin keeps the note that was typed for the trial", async () => {
   await openDialog("womens", "work.shelve");
   goOn(t.trialDoneHere);

@@ -52,6 +52,7 @@ export function CustomerResults({
         <EmptyHeader>
           <UserRoundX />
           <EmptyTitle role="status">{t.customerSearchNoResults}</EmptyTitle>
+          {!mayRegister && <EmptyDescription>{t.customerCreateNoCapability}</EmptyDescription>}
         </EmptyHeader>
         {mayRegister && (
           <EmptyContent>

@@ -11,6 +11,7 @@ import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
 import { useIsDeclared } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { setPrintPreview, usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
 import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPane.tsx";
 import { useParkedDrafts } from "#ui/hooks/drafts.ts";
@@ -20,7 +21,6 @@ import { focusAfterPayment } from "#ui/screens/new-order/focus.ts";
 import { PrintButton, PrintingHalted } from "#ui/screens/new-order/Notices.tsx";
 import { Rail } from "#ui/screens/new-order/Rail.tsx";
 import type { NewOrderModel } from "#ui/screens/new-order/useNewOrder.ts";
-import { useSession } from "#ui/session/session-value.ts";
 import { SHORTCUTS } from "#ui/shortcuts/shortcuts.ts";
 import { useLanguage, useStrings } from "#ui/strings/language.tsx";
 import { weekdayDayText } from "#ui/utils/brand-dates.ts";
@@ -29,6 +29,8 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const isPreviewing = usePrintPreview();
   const [showsGarment, setShowsGarment] = usePreviewOpen();
+  // Read before the payment opens, which starts on "Pay now" where that is possible.
+  const refusal = useMoneyRefusal("payment.record");
 
   function onKeyDown({ key, target, currentTarget }: KeyboardEvent) {
     // React also passes on the keys pressed in the dialogs and lists that the screen opens.
@@ -60,7 +62,7 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
         {showsGarment && <PreviewColumn model={model} />}
       </div>
       {/* No closing animation, so that the next order accepts keys at once. */}
-      {model.taking.isPaymentOpen && <Checkout model={model} />}
+      {model.taking.isPaymentOpen && <Checkout model={model} refusal={refusal} />}
     </Screen>
   );
 }
@@ -106,7 +108,12 @@ function ParkedButton({ model }: { readonly model: NewOrderModel }) {
   );
 }
 
-function Checkout({ model: { brand, order, designWarnings, taking, saving } }: { readonly model: NewOrderModel }) {
+interface CheckoutProps {
+  readonly model: NewOrderModel;
+  readonly refusal: string | undefined;
+}
+
+function Checkout({ model: { brand, order, designWarnings, taking, saving }, refusal }: CheckoutProps) {
   const { language } = useLanguage();
   const { garments, promisedDeliveryDate } = order.draft;
   const lines = garments.map(({ goods, cloth }) => ({ goodsLine: goods, cloth }));
@@ -128,7 +135,7 @@ function Checkout({ model: { brand, order, designWarnings, taking, saving } }: {
       }}
       balanceDue={order.figures.total.amount}
       currencyCode={brand.currencyCode}
-      canTakePayment={useSession().can("payment.record")}
+      refusal={refusal}
       isRevoked={useIsTillRevoked()}
       defaultMethod={resolveDefaultPaymentMethod(brand)}
       fbrTier3={isDeclared}

@@ -201,6 +201,19 @@ test("who may not see orders is told on the spot that a payment was not recorded
   expect([dialog(), (await orders()).length, address()?.split("?")[0]]).toEqual([null, 1, before?.split("?")[0]]);
 });
 
+test("who may not take payments is told whom to ask, and takes the order unpaid", async () => {
+  const mayRest = (right: string) => right !== "payment.record";
+  const { database, draftId, scan, press, click } = await openScreen("retail", {}, mayRest);
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  scan(BARCODES.belt);
+  await vi.waitUntil(() => document.querySelector(`[aria-label="${WORDS.orderChangeCustomer}"]`));
+  press("F10");
+  await untilShown(WORDS.paymentNoCapability);
+  expect(dialog()?.querySelector("input[inputmode]")).toBeNull();
+  await click(WORDS.paymentTakeUnpaid);
+  await untilShown(WORDS.orderTakenBanner);
+});
+
 async function findAfterRestart(database: TillDatabase) {
   vi.resetModules();
   const restarted = await import("#ui/screens/new-order/unprinted-order.ts");

@@ -18,11 +18,11 @@ import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
 import { ReasonBox } from "#ui/features/payments/ReasonBox.tsx";
 import { mostToRefund } from "#ui/features/payments/refund-form.ts";
 import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
 import { SummaryCard } from "#ui/screens/orders/SummaryCard.tsx";
-import { useSession } from "#ui/session/session-value.ts";
 import { paymentMethodLabel } from "#ui/strings/labels.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { dayIn } from "#ui/utils/brand-dates.ts";
@@ -43,17 +43,16 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
   const t = useStrings();
   const { garments, payments } = view;
   const { database } = useBoot();
-  const { can } = useSession();
+  const refundRefusal = useMoneyRefusal("payment.refund");
+  const voidRefusal = useMoneyRefusal("payment.void");
   const context = useActing();
   const write = useWrite("payments");
   const [voiding, setVoiding] = useState<Payment>();
 
-  const mayRefund = can("payment.refund") && mostToRefund(view).amount > 0 && refundTargets(payments).length > 0;
+  const mayRefund = !refundRefusal && mostToRefund(view).amount > 0 && refundTargets(payments).length > 0;
   const returnInstants = returnVisitInstants(garments);
   const isVoidable = ({ id, cancelledAt }: Payment) =>
-    can("payment.void") &&
-    !cancelledAt &&
-    !payments.some((other) => other.refundsPaymentId === id && !other.cancelledAt);
+    !cancelledAt && !payments.some((other) => other.refundsPaymentId === id && !other.cancelledAt);
 
   function clearBanners() {
     write.forgetError();
@@ -86,6 +85,7 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
       {payments.length === 0 && <p className="text-muted-foreground">{t.paymentsHistoryEmpty}</p>}
       <ul className="divide-y empty:hidden">
         {payments.toSorted(newestFirst).map((payment) => {
+          const isOffered = !voidRefusal && isVoidable(payment);
           const isFromReturn = isReturnPayment(payment, returnInstants);
           const askToVoid = () => {
             clearBanners();
@@ -96,12 +96,13 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
               key={payment.id}
               {...{ payment, brand }}
               reverses={payments.find(({ id }) => id === payment.refundsPaymentId)}
-              refusal={isVoidable(payment) && isFromReturn ? t.retPaymentFromReturn : undefined}
-              onVoid={isVoidable(payment) && !isFromReturn ? askToVoid : undefined}
+              refusal={isOffered && isFromReturn ? t.retPaymentFromReturn : undefined}
+              onVoid={isOffered && !isFromReturn ? askToVoid : undefined}
             />
           );
         })}
       </ul>
+      {voidRefusal && payments.some(isVoidable) && <p className="text-xs text-muted-foreground">{voidRefusal}</p>}
       {refundOpen && (
         <OrderRefund
           {...{ view, brand, onDiscountFirst }}

@@ -10,8 +10,9 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
-import { hasSomethingToCancel } from "#ui/features/order-actions/offers.ts";
+import { hasSomethingToCancel, hasSomethingToPay } from "#ui/features/order-actions/offers.ts";
 import { BillRows, IncludedTaxRows } from "#ui/features/payments/BillRows.tsx";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -22,7 +23,10 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
   const t = useStrings();
   const { can } = useSession();
   const { view, offers } = model;
+  const paymentRefusal = useMoneyRefusal("payment.record");
+  const refundRefusal = useMoneyRefusal("payment.refund");
   const { computedBalanceDue: due, computedOverpaidAmount: overpaid, computedAmountPaid: paid } = view.totals;
+  const mayCollect = offers.takePayment && !paymentRefusal;
   return (
     <Card>
       <CardContent className="grid grid-cols-1 gap-field">
@@ -37,7 +41,7 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
             {t.orderSettled}
           </p>
         )}
-        {offers.takePayment && (
+        {mayCollect && (
           <Button size="lg" onClick={() => model.open("payment")}>
             <Wallet />
             {t.paymentTakeAction}
@@ -46,7 +50,7 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
         {offers.handOver && (
           <HandOverButton
             size="lg"
-            variant={offers.takePayment ? "secondary" : "default"}
+            variant={mayCollect ? "secondary" : "default"}
             onClick={() => model.open({ handOver: {} })}
           />
         )}
@@ -55,13 +59,16 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
           label={t.orderCancelOrderAction}
           onClick={() => model.open({ cancel: "order" })}
         />
-        {!can("order.cancel") && hasSomethingToCancel(view) && (
-          <p className="text-xs text-muted-foreground">{t.orderCancelNoCapability}</p>
-        )}
+        <Refusal text={hasSomethingToPay(view) && paymentRefusal} />
+        <Refusal text={overpaid.amount > 0 && refundRefusal} />
+        <Refusal text={!can("order.cancel") && hasSomethingToCancel(view) && t.orderCancelNoCapability} />
       </CardContent>
     </Card>
   );
 }
+
+const Refusal = ({ text }: { readonly text: string | false | undefined }) =>
+  text && <p className="text-xs text-muted-foreground">{text}</p>;
 
 function BilledRows({ view }: { readonly view: OrderView }) {
   const t = useStrings();

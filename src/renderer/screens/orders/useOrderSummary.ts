@@ -8,6 +8,7 @@ import { latestDesignRevisions$ } from "#ui/db/tappe/design-revisions.ts";
 import { useGoodsStockNote } from "#ui/features/goods/useGoodsStockNote.ts";
 import { garmentOffers, orderOffers, trialOffers } from "#ui/features/order-actions/offers.ts";
 import { useOrderActions } from "#ui/features/order-actions/useOrderActions.ts";
+import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
 import { useGarmentMark } from "#ui/features/ticket-lookup/garment-mark.ts";
 import { useWorkNotes } from "#ui/features/workshop/useWorkNotes.ts";
@@ -32,6 +33,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
   const t = useStrings();
   const { order, garments, totals } = view;
   const { can } = useSession();
+  const refundRefusal = useMoneyRefusal("payment.refund");
   const stockNote = useGoodsStockNote(order.id);
   const [params, setParams] = useSearchParams();
   const [dialog, setDialog] = useState<OpenDialog>();
@@ -58,7 +60,7 @@ export function useOrderSummary(view: OrderView, brand: Brand) {
   // The money can also have been taken since while handing over, or at another till.
   const paymentMissed = isSet("unpaid") && !collected && totals.computedBalanceDue.amount > 0;
   const offers = orderOffers(view, can);
-  const offerRefund = () => setNext(can("payment.refund") ? "refund" : undefined);
+  const offerRefund = () => setNext(refundRefusal ? undefined : "refund");
   const closeDialog = () => setDialog(undefined);
 
   return {

@@ -9,6 +9,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
 import { Skeleton } from "#ui/components/Skeleton.tsx";
+import { useTillRefusal } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { type FindAnswer, findForReturn } from "#ui/screens/returns/find-sale.ts";
 import { PhoneResults, TagResults } from "#ui/screens/returns/FindResults.tsx";
@@ -34,6 +35,7 @@ export function FindStep({ shop, onOpen, onUnlinked }: FindStepProps) {
   const t = useStrings();
   const { database, terminal } = useBoot();
   const { branch, online } = shop;
+  const unlinkedObstacle = useTillRefusal() ?? (online ? undefined : t.urOffline);
   const box = useRef<HTMLInputElement>(null);
   const [term, setTerm] = useState("");
   const [answer, setAnswer] = useState<FindAnswer>();
@@ -104,11 +106,11 @@ export function FindStep({ shop, onOpen, onUnlinked }: FindStepProps) {
       </ul>
       <p className="flex flex-wrap items-center gap-field border-t pt-group text-muted-foreground">
         {t.urEntryHint}
-        <Button variant="outline" disabled={!online} onClick={onUnlinked}>
+        <Button variant="outline" disabled={unlinkedObstacle !== undefined} onClick={onUnlinked}>
           {!online && <WifiOff />}
           {t.urEntry}
         </Button>
-        {!online && <span className="text-xs">{t.urOffline}</span>}
+        {unlinkedObstacle && <span className="text-xs">{unlinkedObstacle}</span>}
       </p>
     </div>
   );

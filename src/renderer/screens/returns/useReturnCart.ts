@@ -10,6 +10,7 @@ import { nowAsDateString } from "#ui/db/ids.ts";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import type { Visit } from "#ui/db/returns/return-body.ts";
 import { anyInOutbox$, outboxIdsOf } from "#ui/db/returns/sales.ts";
+import { useTillRefusal } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { cartLines, composeSwaps, isWithin, type LateTerms, needsNote } from "#ui/screens/returns/cart.ts";
 import type { ReturnsShop } from "#ui/screens/returns/shop.ts";
@@ -39,6 +40,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
   const t = useStrings();
   const actor = useActor();
   const mayTakeLate = useSession().can("inventory.return_late");
+  const tillRefusal = useTillRefusal();
   const { brand, settings, zone, online } = shop;
   const { currencyCode } = brand;
   const { order, garments, payments } = view;
@@ -96,6 +98,7 @@ export function useReturnCart(shop: ReturnsShop, view: OrderView, onRecorded: (v
     if (refusals.anyRefused) return t.moneyRefusedBeforeSave;
     if (lines.length === 0) return undefined;
     if (unfinished && unfinished !== unanswered) return t.retFinishFirst;
+    if (tillRefusal && money.rows.length > 0) return tillRefusal;
     if (!isCaughtUp) return t.retNotCaughtUp;
     if (isUnsent) return t.retSaleUnsent;
     if (missing) return missing;

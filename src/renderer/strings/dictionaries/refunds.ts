@@ -8,6 +8,7 @@ const en = {
   paymentTakenBy: "taken by",
   paymentRefundOfLabel: "Refund of receipt",
   paymentRefundAction: "Refund",
+  paymentRefundNoCapability: "You may not give money back. Ask a colleague who may.",
   paymentRefundTitle: "Give money back",
   paymentRefundDescription: "Every refund comes off a receipt of this order.",
   paymentRefundDescriptionOwed: "The customer has paid more than the order now comes to.",
@@ -29,6 +30,7 @@ const en = {
   paymentRefundConfirm: "Refund",
   paymentRefundDone: "The refund was recorded.",
   paymentVoidAction: "Void payment",
+  paymentVoidNoCapability: "You may not void payments. Ask a colleague who may.",
   paymentVoidTitle: "Void this payment?",
   paymentVoidDescription:
     "For a payment recorded by mistake: it stays listed, but no longer counts. To give money back, use a refund.",
@@ -55,6 +57,7 @@ const fa: Translated<typeof en> = {
   paymentTakenBy: "ثبت‌کننده:",
   paymentRefundOfLabel: "بازپرداختِ رسید",
   paymentRefundAction: "بازپرداخت",
+  paymentRefundNoCapability: "شما اجازهٔ پس دادن پول ندارید. از همکاری که اجازه دارد بخواهید.",
   paymentRefundTitle: "بازپرداخت به مشتری",
   paymentRefundDescription: "هر بازپرداخت از یکی از رسیدهای این سفارش کم می‌شود.",
   paymentRefundDescriptionOwed: "مشتری بیش از مبلغ کنونی سفارش پرداخته است.",
@@ -76,6 +79,7 @@ const fa: Translated<typeof en> = {
   paymentRefundConfirm: "بازپرداخت",
   paymentRefundDone: "بازپرداخت ثبت شد.",
   paymentVoidAction: "ابطال پرداخت",
+  paymentVoidNoCapability: "شما اجازهٔ ابطال پرداخت ندارید. از همکاری که اجازه دارد بخواهید.",
   paymentVoidTitle: "این پرداخت باطل شود؟",
   paymentVoidDescription:
     "برای پرداختی که به اشتباه ثبت شده است: در فهرست می‌ماند، اما دیگر حساب نمی‌شود. برای برگرداندن پول، بازپرداخت کنید.",
@@ -102,6 +106,7 @@ const ur: Translated<typeof en> = {
   paymentTakenBy: "درج کنندہ:",
   paymentRefundOfLabel: "واپسی برائے رسید",
   paymentRefundAction: "رقم واپس کریں",
+  paymentRefundNoCapability: "آپ کو رقم واپس کرنے کی اجازت نہیں۔ کسی مجاز ساتھی سے کہیں۔",
   paymentRefundTitle: "رقم کی واپسی",
   paymentRefundDescription: "ہر واپسی اس آرڈر کی کسی رسید سے منہا ہوتی ہے۔",
   paymentRefundDescriptionOwed: "گاہک آرڈر کی موجودہ رقم سے زیادہ ادا کر چکا ہے۔",
@@ -123,6 +128,7 @@ const ur: Translated<typeof en> = {
   paymentRefundConfirm: "واپس کریں",
   paymentRefundDone: "رقم کی واپسی درج ہو گئی۔",
   paymentVoidAction: "کالعدم کریں",
+  paymentVoidNoCapability: "آپ کو ادائیگی کالعدم کرنے کی اجازت نہیں۔ کسی مجاز ساتھی سے کہیں۔",
   paymentVoidTitle: "یہ ادائیگی کالعدم کریں؟",
   paymentVoidDescription:
     "غلطی سے درج ادائیگی کے لیے: یہ فہرست میں رہے گی مگر شمار نہیں ہو گی۔ رقم لوٹانی ہو تو ”رقم واپس کریں“ دبائیں۔",
