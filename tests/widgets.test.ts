@@ -272,7 +272,7 @@ it("whatever opened a list, a menu or a calendar has the focus again before that
 it("a dialog that is saving cannot be closed, and keeps the focus inside it", async () => {
   await open("floating", "en");
   await page.getByRole("button", { name: "Dialog", exact: true }).click();
-  const dialog = page.locator("[data-slot=dialog-content][data-open]");
+  const dialog = page.locator("[role=dialog][data-open]");
   const focusIsInside = () => page.evaluate("document.activeElement.closest('[data-slot=dialog-content]') !== null");
   await dialog.locator("textarea:focus").waitFor();
 
@@ -284,7 +284,7 @@ it("a dialog that is saving cannot be closed, and keeps the focus inside it", as
   await dialog.getByRole("alert").getByText("You may not do this").waitFor();
 
   await page.getByRole("button", { name: "Discard" }).click();
-  const question = page.locator("[data-slot=alert-dialog-content][data-open]");
+  const question = page.locator("[role=alertdialog][data-open]");
   expect(await question.locator(":focus").textContent()).toBe("Keep");
   await page.mouse.click(5, 700);
   expect(await question.count()).toBe(1);

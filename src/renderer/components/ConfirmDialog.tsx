@@ -1,15 +1,16 @@
+import { AlertDialog } from "@base-ui/react/alert-dialog";
 import { type FormEvent, type ReactNode, useLayoutEffect, useRef, useState } from "react";
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "#ui/components/AlertDialog.tsx";
 import { Button, type ButtonProps } from "#ui/components/Button.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import {
+  DialogCancel,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogNotices,
+  DialogScrollBody,
+  DialogTitle,
+} from "#ui/components/dialog-parts.tsx";
 import {
   addTypedPlace,
   type AskToLeave,
@@ -36,15 +37,16 @@ interface ConfirmDialogProps {
   readonly onClose: () => void;
   /** The dialog closes unless this returns or resolves to `false`, as a failed `useWrite` does. */
   readonly onConfirm: () => unknown;
-  /** Further notices, or a field such as a reason. */
+  /** As for `WriteDialog`. */
+  readonly notices?: ReactNode;
+  /** What scrolls if there is much of it, or a field such as a reason. */
   readonly children?: ReactNode;
 }
 
 /** The one way to ask "are you sure". Render it to open it. Its first field, or else Cancel, has the focus. */
 export function ConfirmDialog(props: ConfirmDialogProps) {
   const { title, body, action, cancelLabel, variant, isBusy = false, error, onClose, onConfirm, children } = props;
-  const { canConfirm = true } = props;
-  const t = useStrings();
+  const { canConfirm = true, notices } = props;
   const [isOpen, setOpen] = useState(true);
   const [typing] = useState(createTypingWatch);
   const { leave, question } = useDiscardQuestion("confirmation", typing.hasTyped);
@@ -57,7 +59,7 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
   }
 
   return (
-    <AlertDialog
+    <AlertDialog.Root
       open={isOpen}
       onOpenChange={(_, { reason }) => {
         if (isBusy) return;
@@ -67,27 +69,27 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       onOpenChangeComplete={(open) => !open && onClose()}
     >
       <TypingContext value={typing.onInput}>
-        <AlertDialogContent className="sm:max-w-112!">
+        <DialogContent className="sm:max-w-112" showCloseButton={false}>
           <form noValidate className="contents" onSubmit={(event) => void confirm(event)}>
-            <AlertDialogHeader>
-              <AlertDialogTitle>{title}</AlertDialogTitle>
-              <AlertDialogDescription>{body}</AlertDialogDescription>
-            </AlertDialogHeader>
-            {children}
-            <ErrorRegion error={error} />
-            <AlertDialogFooter>
-              <AlertDialogCancel disabled={isBusy}>{cancelLabel ?? t.cancel}</AlertDialogCancel>
+            <DialogHeader>
+              <DialogTitle>{title}</DialogTitle>
+              <DialogDescription>{body}</DialogDescription>
+            </DialogHeader>
+            <DialogScrollBody className="grid grid-cols-1 content-start gap-group">{children}</DialogScrollBody>
+            <DialogNotices error={error}>{notices}</DialogNotices>
+            <DialogFooter>
+              <DialogCancel disabled={isBusy}>{cancelLabel}</DialogCancel>
               {action && (
                 <Button type="submit" variant={variant} disabled={isBusy || !canConfirm}>
                   {action}
                 </Button>
               )}
-            </AlertDialogFooter>
+            </DialogFooter>
           </form>
-        </AlertDialogContent>
+        </DialogContent>
       </TypingContext>
       {question}
-    </AlertDialog>
+    </AlertDialog.Root>
   );
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { Dialog, DialogContent, DialogTitle } from "#ui/components/Dialog.tsx";
+import { DialogContent, DialogTitle } from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Screen } from "#ui/components/Screen.tsx";
 import { renderComponent } from "#ui/components/testing.tsx";
 

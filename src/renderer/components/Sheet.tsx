@@ -1,6 +1,7 @@
 import { Dialog as KitDialog } from "@base-ui/react/dialog";
 import { cn } from "#ui/components/cn.ts";
-import { Dialog, DialogClose } from "#ui/components/Dialog.tsx";
+import { DialogClose } from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { DialogBackdrop, ModalPopup, type ModalPopupProps } from "#ui/components/modals.tsx";
 
 export const Sheet = Dialog;

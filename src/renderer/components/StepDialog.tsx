@@ -1,14 +1,14 @@
 import { type ReactNode, type RefObject, useEffect, useRef } from "react";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+  DialogFooter,
+  DialogNotices,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 
 interface StepDialogProps {
   readonly title: string;
@@ -17,6 +17,8 @@ interface StepDialogProps {
   readonly isBusy: boolean;
   readonly error: string | undefined;
   readonly buttons: ReactNode;
+  /** As for `WriteDialog`. */
+  readonly notices?: ReactNode;
   /** As for `Dialog`. */
   readonly hasTyped?: boolean;
   readonly onClose: () => void;
@@ -42,23 +44,21 @@ export function StepDialog(props: StepDialogProps) {
 
   return (
     <Dialog open {...(hasTyped !== undefined && { hasTyped })} onOpenChange={() => isBusy || onClose()}>
-      <CappedDialogContent
+      <DialogContent
         ref={popup}
         className={isWide ? "sm:max-w-200" : "sm:max-w-128"}
         showCloseButton={false}
         // While it loads, the first control is Cancel: a double Enter opened the dialog and closed it again.
         initialFocus={initialFocus ?? (step === "loading" ? popup : true)}
       >
-        <CappedDialogHeader>
+        <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
           {description && <DialogDescription>{description}</DialogDescription>}
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody className="flex flex-col gap-field *:shrink-0">{children}</DialogScrollBody>
-        <div className="px-group *:pb-field">
-          <ErrorRegion error={error} />
-        </div>
-        <FlushDialogFooter>{buttons}</FlushDialogFooter>
-      </CappedDialogContent>
+        <DialogNotices error={error}>{props.notices}</DialogNotices>
+        <DialogFooter>{buttons}</DialogFooter>
+      </DialogContent>
     </Dialog>
   );
 }

@@ -2,15 +2,15 @@ import type { FormEvent, KeyboardEventHandler, ReactNode } from "react";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+  DialogFooter,
+  DialogNotices,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -27,10 +27,7 @@ interface WriteDialogProps {
   readonly onClose: () => void;
   readonly onKeyDown?: KeyboardEventHandler<HTMLFormElement>;
   readonly className?: string;
-  /**
-   * Shown above the buttons, where they cannot scroll out of sight. The room of one is kept, or the buttons would rise from
-   * under the hand when the last digit takes a warning away.
-   */
+  /** What decides whether to press the button. It stands beside it, and never scrolls out of sight. */
   readonly notices?: ReactNode;
   readonly children: ReactNode;
 }
@@ -50,34 +47,31 @@ export function WriteDialog(props: WriteDialogProps) {
   return (
     <Dialog open onOpenChange={() => !isBusy && onClose()}>
       {/* Its top edge is fixed, so that a message does not move the fields. */}
-      <CappedDialogContent
+      <DialogContent
         className={cn("mt-[15dvh] max-h-[calc(85dvh-1rem)] sm:max-w-112", className)}
         showCloseButton={false}
       >
         <form noValidate className="contents" onSubmit={submit} onKeyDown={props.onKeyDown}>
-          <CappedDialogHeader>
+          <DialogHeader>
             <DialogTitle className="flex items-center gap-near [&>svg]:size-5">{title}</DialogTitle>
             <DialogDescription>{description}</DialogDescription>
-          </CappedDialogHeader>
+          </DialogHeader>
           <DialogScrollBody>
             <fieldset disabled={isBusy} className="flex min-w-0 flex-col gap-field">
               <MoneyRefusalScope refusals={refusals}>{children}</MoneyRefusalScope>
             </fieldset>
           </DialogScrollBody>
-          <div className={cn("px-group *:mb-field", props.notices && "min-h-15")}>
-            {props.notices}
-            <ErrorRegion error={error} />
-          </div>
-          <FlushDialogFooter>
+          <DialogNotices error={error}>{props.notices}</DialogNotices>
+          <DialogFooter>
             <Button variant="outline" disabled={isBusy} onClick={onClose}>
               {t.cancel}
             </Button>
             <Button type="submit" disabled={isBusy || !canSubmit}>
               {action}
             </Button>
-          </FlushDialogFooter>
+          </DialogFooter>
         </form>
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

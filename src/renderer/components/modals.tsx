@@ -8,14 +8,6 @@ export interface ModalPopupProps extends Omit<PartProps<typeof KitDialog.Popup>,
   readonly finalFocus?: FinalFocus;
 }
 
-/** In the middle of the window in both reading directions. */
-export const DIALOG_SURFACE = [
-  "fixed inset-0 z-50 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-[calc(100vw-2rem)] gap-group overflow-y-auto",
-  "rounded-dialog bg-popover p-group text-sm text-popover-foreground shadow-dialog outline-none",
-  "transition-[opacity,scale] duration-(--motion-float) ease-(--motion-ease)",
-  "data-starting-style:scale-98 data-starting-style:opacity-0 data-ending-style:opacity-0",
-].join(" ");
-
 /** For a dialog that grows after it has opened, as when head office answers: nothing in it moves under the finger. */
 export const FIXED_TOP = "mt-[4dvh] max-h-[calc(96dvh-1rem)]";
 

@@ -1,36 +1,24 @@
+import { AlertDialog } from "@base-ui/react/alert-dialog";
 import { Dialog as KitDialog } from "@base-ui/react/dialog";
 import Clock from "lucide-react/icons/clock";
 import LogOut from "lucide-react/icons/log-out";
-import OctagonX from "lucide-react/icons/octagon-x";
 import Trash2 from "lucide-react/icons/trash-2";
 import Users from "lucide-react/icons/users";
 import { useState } from "react";
 import { toast } from "sonner";
-import { Alert } from "#ui/components/Alert.tsx";
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "#ui/components/AlertDialog.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Combobox, ComboboxContent, ComboboxInput, ComboboxItem, ComboboxList } from "#ui/components/Combobox.tsx";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
   DialogContent,
+  DialogCancel,
+  DialogHeader,
   DialogDescription,
   DialogFooter,
-  DialogHeader,
-  DialogMessage,
+  DialogNotices,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -81,21 +69,22 @@ function SavingDialog() {
               <Latin>T3-1042-1</Latin> · {say("نرگس احمدزاده", "عائشہ صدیقی", "Aisha Siddiqui")}
             </DialogDescription>
           </DialogHeader>
-          <Field label={say("یادداشت", "نوٹ", "Note")}>
-            <Textarea defaultValue={say("پارچه کم آمد", "کپڑا کم پڑ گیا", "Not enough cloth")} />
-          </Field>
-          <DialogMessage className="px-0">
-            {state === "refused" && (
-              <Alert variant="destructive" role="presentation">
-                <OctagonX />
-                {say(
-                  "شما اجازهٔ این کار را ندارید. از مدیر برند بخواهید دسترسی بدهد.",
-                  "آپ کو اس کی اجازت نہیں۔ برانڈ کے منتظم سے اجازت مانگیں۔",
-                  "You may not do this. Ask the brand's manager for access.",
-                )}
-              </Alert>
-            )}
-          </DialogMessage>
+          <DialogScrollBody>
+            <Field label={say("یادداشت", "نوٹ", "Note")}>
+              <Textarea defaultValue={say("پارچه کم آمد", "کپڑا کم پڑ گیا", "Not enough cloth")} />
+            </Field>
+          </DialogScrollBody>
+          <DialogNotices
+            error={
+              state === "refused"
+                ? say(
+                    "شما اجازهٔ این کار را ندارید. از مدیر برند بخواهید دسترسی بدهد.",
+                    "آپ کو اس کی اجازت نہیں۔ برانڈ کے منتظم سے اجازت مانگیں۔",
+                    "You may not do this. Ask the brand's manager for access.",
+                  )
+                : undefined
+            }
+          />
           <DialogFooter>
             <Button variant="outline" disabled={state === "saving"} onClick={() => setAsking(true)}>
               {say("دور انداختن", "رد کریں", "Discard")}
@@ -107,22 +96,22 @@ function SavingDialog() {
                 : say("پس گرفتن", "واپس لیں", "Take back")}
             </Button>
           </DialogFooter>
-          <AlertDialog open={isAsking} onOpenChange={setAsking}>
-            <AlertDialogContent>
-              <AlertDialogHeader>
-                <AlertDialogTitle>
+          <AlertDialog.Root open={isAsking} onOpenChange={setAsking}>
+            <DialogContent showCloseButton={false}>
+              <DialogHeader>
+                <DialogTitle>
                   {say("این یادداشت دور انداخته شود؟", "یہ نوٹ رد کر دیں؟", "Discard this note?")}
-                </AlertDialogTitle>
-                <AlertDialogDescription>
+                </DialogTitle>
+                <DialogDescription>
                   {say(
                     "دو لباس و اندازه‌هایشان پاک می‌شود و برنمی‌گردد.",
                     "دو لباس اور ان کے ناپ مٹ جائیں گے اور واپس نہیں آئیں گے۔",
                     "Two garments and their measurements go for good.",
                   )}
-                </AlertDialogDescription>
-              </AlertDialogHeader>
-              <AlertDialogFooter>
-                <AlertDialogCancel>{say("انصراف", "رہنے دیں", "Keep")}</AlertDialogCancel>
+                </DialogDescription>
+              </DialogHeader>
+              <DialogFooter>
+                <DialogCancel>{say("انصراف", "رہنے دیں", "Keep")}</DialogCancel>
                 <Button
                   variant="destructive"
                   onClick={() => {
@@ -133,9 +122,9 @@ function SavingDialog() {
                   <Trash2 />
                   {say("دور انداختن", "رد کریں", "Discard")}
                 </Button>
-              </AlertDialogFooter>
-            </AlertDialogContent>
-          </AlertDialog>
+              </DialogFooter>
+            </DialogContent>
+          </AlertDialog.Root>
         </DialogContent>
       </Dialog>
     </>
@@ -147,11 +136,11 @@ function CappedDialog() {
   return (
     <Dialog>
       <Opener name="Capped dialog" />
-      <CappedDialogContent className="sm:max-w-2xl">
-        <CappedDialogHeader>
+      <DialogContent className="sm:max-w-2xl">
+        <DialogHeader>
           <DialogTitle>{say("اندازه‌های ذخیره‌شده", "محفوظ ناپ", "Saved measurements")}</DialogTitle>
           <DialogDescription>{say("یکی را انتخاب کنید.", "ایک چنیں۔", "Choose one.")}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody>
           {Array.from({ length: 40 }, (_, index) => (
             <p key={index} className="border-b py-near">
@@ -159,12 +148,12 @@ function CappedDialog() {
             </p>
           ))}
         </DialogScrollBody>
-        <DialogMessage />
-        <FlushDialogFooter>
+        <DialogNotices />
+        <DialogFooter>
           <Button variant="outline">{say("انصراف", "رہنے دیں", "Cancel")}</Button>
           <Button>{say("همین را بردار", "یہی لیں", "Use this one")}</Button>
-        </FlushDialogFooter>
-      </CappedDialogContent>
+        </DialogFooter>
+      </DialogContent>
     </Dialog>
   );
 }

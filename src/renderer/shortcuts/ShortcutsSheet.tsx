@@ -1,11 +1,11 @@
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-} from "#ui/components/Dialog.tsx";
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -28,15 +28,15 @@ export function ShortcutsSheet({
   const t = useStrings();
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <CappedDialogContent className="sm:max-w-112">
-        <CappedDialogHeader>
+      <DialogContent className="sm:max-w-112">
+        <DialogHeader>
           <DialogTitle>{t.shortcutsTitle}</DialogTitle>
           <DialogDescription>{t.shortcutsNote}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody>
           <ShortcutList rows={rows} />
         </DialogScrollBody>
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

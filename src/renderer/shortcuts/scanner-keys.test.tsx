@@ -1,6 +1,7 @@
 import { act, useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { CappedDialogContent, Dialog, DialogTitle } from "#ui/components/Dialog.tsx";
+import { DialogContent, DialogTitle } from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
@@ -90,10 +91,10 @@ async function pressIn(
       <ScannerKeys sayUnused={(code) => enter(`${code} is unused`)} />
       <Fields {...page} />
       <Dialog open={where === "dialog"}>
-        <CappedDialogContent>
+        <DialogContent>
           <DialogTitle>Dialog</DialogTitle>
           <Fields {...page} hasScanBox={false} />
-        </CappedDialogContent>
+        </DialogContent>
       </Dialog>
     </>,
   );

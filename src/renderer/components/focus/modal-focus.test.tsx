@@ -1,7 +1,8 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
-import { Dialog, DialogContent, DialogTitle } from "#ui/components/Dialog.tsx";
+import { DialogContent, DialogTitle } from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { ScreenBody } from "#ui/components/Screen.tsx";
 import { renderComponent, typeInto } from "#ui/components/testing.tsx";

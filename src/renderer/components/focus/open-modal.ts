@@ -1,4 +1,4 @@
-const MODAL = ":is([data-slot=dialog-content], [data-slot=alert-dialog-content], [data-slot=sheet-content])";
+const MODAL = ":is([data-slot=dialog-content], [data-slot=sheet-content])";
 
 /** Returns the topmost open dialog or sheet, if any. Nothing beneath it may handle keys. */
 export const openModal = (): HTMLElement | undefined =>

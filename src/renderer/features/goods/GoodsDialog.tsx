@@ -1,15 +1,15 @@
 import type { FormEvent, ReactNode } from "react";
 import { cn } from "#ui/components/cn.ts";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+  DialogFooter,
+  DialogNotices,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { FIXED_TOP } from "#ui/components/modals.tsx";
 import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
 
@@ -40,23 +40,21 @@ export function GoodsDialog(props: GoodsDialogProps) {
   }
   return (
     <Dialog open onOpenChange={() => !isSaving && onClose()}>
-      <CappedDialogContent className={cn(FIXED_TOP, className)} finalFocus={finalFocus}>
+      <DialogContent className={cn(FIXED_TOP, className)} finalFocus={finalFocus}>
         <form noValidate className="contents" onSubmit={submit}>
-          <CappedDialogHeader>
+          <DialogHeader>
             <DialogTitle>
               <bdi>{title}</bdi>
             </DialogTitle>
             <DialogDescription>{description}</DialogDescription>
-          </CappedDialogHeader>
+          </DialogHeader>
           <MoneyRefusalScope refusals={refusals}>
             <DialogScrollBody className="grid gap-field">{children}</DialogScrollBody>
           </MoneyRefusalScope>
-          <div className="px-group *:mb-field">
-            <ErrorRegion error={error} />
-          </div>
-          <FlushDialogFooter>{footer}</FlushDialogFooter>
+          <DialogNotices error={error} />
+          <DialogFooter>{footer}</DialogFooter>
         </form>
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

@@ -3,13 +3,8 @@ import { type KeyboardEvent, useEffect, useId, useRef } from "react";
 import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import {
-  CappedDialogContent,
-  Dialog,
-  DialogDescription,
-  DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+import { DialogContent, DialogDescription, DialogTitle, DialogFooter } from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { SCAN_BOX, typesText } from "#ui/components/scans.ts";
@@ -56,7 +51,7 @@ export function OrderFinder({ onClose, mode = { kind: "open" } }: OrderFinderPro
 
   return (
     <Dialog open onOpenChange={onClose}>
-      <CappedDialogContent
+      <DialogContent
         className="top-[10dvh] mt-0 max-h-[min(38rem,80dvh)] sm:max-w-200"
         showCloseButton={false}
         onKeyDown={onKeyDown}
@@ -89,15 +84,15 @@ export function OrderFinder({ onClose, mode = { kind: "open" } }: OrderFinderPro
               )}
             </div>
             {mode.kind === "copy" && (
-              <FlushDialogFooter>
+              <DialogFooter>
                 <Button className="w-full" disabled={picked.length === 0} onClick={confirmCopy}>
                   <Latin>{picked.length}</Latin> {t.orderAddSelectedGarments}
                 </Button>
-              </FlushDialogFooter>
+              </DialogFooter>
             )}
           </>
         )}
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

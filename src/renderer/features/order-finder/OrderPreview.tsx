@@ -14,7 +14,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { DialogScrollBody, FlushDialogFooter } from "#ui/components/Dialog.tsx";
+import { DialogScrollBody, DialogFooter } from "#ui/components/dialog-parts.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
@@ -137,7 +137,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
           </Rows>
         )}
       </DialogScrollBody>
-      <FlushDialogFooter className="items-center justify-start">
+      <DialogFooter className="items-center justify-start">
         {paymentRefusal && hasSomethingToPay(view) && (
           <p className="basis-full text-xs text-muted-foreground">{paymentRefusal}</p>
         )}
@@ -164,7 +164,7 @@ export function OrderPreview({ listed, brand, markedNumber, onBack, onOpenTicket
           className="ms-auto"
           onClick={() => begin({ cancel: "order" })}
         />
-      </FlushDialogFooter>
+      </DialogFooter>
 
       <CollectDialog
         {...{ view, brand, actions }}

@@ -7,15 +7,15 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Choice } from "#ui/components/Choice.tsx";
 import {
-  CappedDialogContent,
-  Dialog,
+  DialogContent,
   DialogClose,
   DialogDescription,
   DialogMessage,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+  DialogFooter,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import type { FinalFocus } from "#ui/components/focus/modal-focus.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { RadioGroup } from "#ui/components/RadioGroup.tsx";
@@ -54,14 +54,14 @@ export function PaymentDialog(props: PaymentDialogProps) {
   if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) });
   return (
     <Dialog open={open} onOpenChange={(next) => saving || onOpenChange(next)} disablePointerDismissal>
-      <CappedDialogContent
+      <DialogContent
         className="top-[8dvh] mt-0 max-h-[88dvh] sm:max-w-220"
         showCloseButton={false}
         finalFocus={props.finalFocus}
       >
         <PaymentForm key={opening.count} {...props} />
         <DialogClose disabled={saving} />
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }
@@ -123,7 +123,7 @@ function PaymentForm(props: PaymentDialogProps) {
           </div>
         </div>
       </div>
-      <FlushDialogFooter>
+      <DialogFooter>
         <Button variant="outline" disabled={saving} onClick={() => props.onOpenChange(false)}>
           {t.paymentCancel}
         </Button>
@@ -140,7 +140,7 @@ function PaymentForm(props: PaymentDialogProps) {
             ? t.paymentWorking
             : (props.confirmText ?? (isFree ? t.orderTake : confirmLabel(mode, state.payNow, t)))}
         </Button>
-      </FlushDialogFooter>
+      </DialogFooter>
     </div>
   );
 }

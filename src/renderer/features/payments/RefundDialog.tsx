@@ -7,15 +7,15 @@ import { money } from "#shared/utils/money.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogMessage,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+  DialogFooter,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -58,24 +58,24 @@ export function RefundDialog(props: RefundDialogProps) {
   const description = isOwed ? t.paymentRefundDescriptionOwed : t.paymentRefundDescription;
   return (
     <Dialog open onOpenChange={() => saving || onClose()} disablePointerDismissal>
-      <CappedDialogContent className="top-[4dvh] mt-0 max-h-[92dvh] sm:max-w-140" showCloseButton={false}>
-        <CappedDialogHeader>
+      <DialogContent className="top-[4dvh] mt-0 max-h-[92dvh] sm:max-w-140" showCloseButton={false}>
+        <DialogHeader>
           <DialogTitle className="flex items-center gap-near">
             <Undo2 className="mirrored size-5" />
             {t.paymentRefundTitle}
           </DialogTitle>
           <DialogDescription>{targets.length > 0 ? description : t.paymentRefundNothingToRefund}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         {targets.length > 0 ? (
           <RefundForm {...props} view={view} targets={targets} />
         ) : (
-          <FlushDialogFooter className="mt-group">
+          <DialogFooter className="mt-group">
             <Button variant="outline" onClick={onClose}>
               {t.paymentCancel}
             </Button>
-          </FlushDialogFooter>
+          </DialogFooter>
         )}
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }
@@ -116,7 +116,7 @@ function RefundForm(props: RefundFormProps) {
         />
       </DialogScrollBody>
       <RefundMessages {...props} form={form} />
-      <FlushDialogFooter>
+      <DialogFooter>
         <Button variant="outline" disabled={saving} onClick={onClose}>
           {t.paymentCancel}
         </Button>
@@ -124,7 +124,7 @@ function RefundForm(props: RefundFormProps) {
           {saving ? t.paymentWorking : t.paymentRefundConfirm}
           {!saving && refundTotal > 0 && ` ${formatAmount(refundTotal, brand.currencyCode)}`}
         </Button>
-      </FlushDialogFooter>
+      </DialogFooter>
     </form>
   );
 }

@@ -5,14 +5,14 @@ import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+  DialogFooter,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { ProfileContent } from "#ui/features/profiles/ProfileContent.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -70,11 +70,11 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
 
   return (
     <Dialog open onOpenChange={(open) => !open && onClose()}>
-      <CappedDialogContent className="sm:max-w-xl" finalFocus={returnsFocus}>
-        <CappedDialogHeader>
+      <DialogContent className="sm:max-w-xl" finalFocus={returnsFocus}>
+        <DialogHeader>
           <DialogTitle>{pending ? t.profileReplaceTitle : t.profileUseTitle}</DialogTitle>
           <DialogDescription>{pending ? t.profileReplaceBody : t.profileUseBody}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         {pending ? (
           <>
             <DialogScrollBody key="confirm" className="grid gap-field">
@@ -87,14 +87,14 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
               </ul>
               <ProfileCard profile={pending} />
             </DialogScrollBody>
-            <FlushDialogFooter key="confirm-buttons">
+            <DialogFooter key="confirm-buttons">
               <Button variant="outline" onClick={() => setPending(undefined)}>
                 {t.back}
               </Button>
               <Button autoFocus onClick={() => apply(pending)}>
                 {t.profileReplaceConfirm}
               </Button>
-            </FlushDialogFooter>
+            </DialogFooter>
           </>
         ) : (
           <>
@@ -122,14 +122,14 @@ export function ProfilePickerDialog(props: ProfilePickerDialogProps) {
                 </ProfileCard>
               ))}
             </DialogScrollBody>
-            <FlushDialogFooter>
+            <DialogFooter>
               <Button variant="outline" onClick={onClose}>
                 {t.cancel}
               </Button>
-            </FlushDialogFooter>
+            </DialogFooter>
           </>
         )}
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

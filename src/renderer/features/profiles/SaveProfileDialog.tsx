@@ -13,15 +13,15 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+  DialogFooter,
+  DialogNotices,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input, Textarea } from "#ui/components/Input.tsx";
 import {
@@ -117,11 +117,11 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
 
   return (
     <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
-      <CappedDialogContent className="sm:max-w-xl">
-        <CappedDialogHeader>
+      <DialogContent className="sm:max-w-xl">
+        <DialogHeader>
           <DialogTitle>{t.profileSaveTitle}</DialogTitle>
           <DialogDescription>{t.profileEditorDescription}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody className="grid auto-rows-max gap-field">
           <Field label={t.profileLabelField} hint={t.profileLabelHint} required>
             <Input
@@ -158,10 +158,8 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
             </Alert>
           )}
         </DialogScrollBody>
-        <div className="px-group has-[[data-slot=alert]]:py-near">
-          <ErrorRegion error={error} />
-        </div>
-        <FlushDialogFooter>
+        <DialogNotices error={error} />
+        <DialogFooter>
           <Button variant="outline" disabled={isSaving} onClick={onClose}>
             {t.cancel}
           </Button>
@@ -178,8 +176,8 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
           >
             {isSaving ? t.profileSaving : action}
           </Button>
-        </FlushDialogFooter>
-      </CappedDialogContent>
+        </DialogFooter>
+      </DialogContent>
     </Dialog>
   );
 }

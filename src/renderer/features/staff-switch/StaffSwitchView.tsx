@@ -4,15 +4,15 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogMessage,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+  DialogFooter,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { PasswordField } from "#ui/components/PasswordField.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
@@ -29,18 +29,18 @@ export function StaffSwitchView(props: StaffSwitchModel) {
   const popup = useRef<HTMLDivElement>(null);
   return (
     <Dialog open onOpenChange={close}>
-      <CappedDialogContent
+      <DialogContent
         ref={popup}
         className="mt-[12dvh] mb-auto max-h-[calc(88dvh-1rem)] sm:max-w-112"
         // The first control would be Cancel until the names are read.
         initialFocus={props.candidates ? true : popup}
       >
-        <CappedDialogHeader>
+        <DialogHeader>
           <DialogTitle>{picked ? <bdi>{picked.name}</bdi> : t.switchOpen}</DialogTitle>
           <DialogDescription>{t.switchQuestion}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         {picked ? <PasswordStep {...props} picked={picked} /> : <ChoosingStep {...props} />}
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }
@@ -71,11 +71,11 @@ function ChoosingStep({ candidates, readFailure, signedInId, others, isOffline, 
         )}
       </DialogScrollBody>
       {isOffline && <OfflineNote className="px-group pb-field" />}
-      <FlushDialogFooter>
+      <DialogFooter>
         <Button variant="outline" onClick={close}>
           {t.cancel}
         </Button>
-      </FlushDialogFooter>
+      </DialogFooter>
     </>
   );
 }
@@ -111,7 +111,7 @@ function PasswordStep(props: StaffSwitchModel & { readonly picked: Candidate }) 
           </Alert>
         )}
       </DialogMessage>
-      <FlushDialogFooter>
+      <DialogFooter>
         <Button variant="outline" disabled={isBusy} onClick={() => pick(undefined)}>
           {t.switchChooseOther}
         </Button>
@@ -119,7 +119,7 @@ function PasswordStep(props: StaffSwitchModel & { readonly picked: Candidate }) 
           {isBusy && <Spinner aria-hidden role="presentation" />}
           {isBusy ? t.switchSaving : t.switchSubmit}
         </Button>
-      </FlushDialogFooter>
+      </DialogFooter>
     </form>
   );
 }

@@ -7,14 +7,14 @@ import { Button } from "#ui/components/Button.tsx";
 import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+  DialogFooter,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { DangerAlert } from "#ui/screens/backup/DangerAlert.tsx";
@@ -51,11 +51,11 @@ export function PassphraseDialog({ title, onSave, onClose }: PassphraseDialogPro
 
   return (
     <Dialog open onOpenChange={onClose}>
-      <CappedDialogContent className="sm:max-w-128!" render={<form onSubmit={(event) => void save(event)} />}>
-        <CappedDialogHeader>
+      <DialogContent className="sm:max-w-128" render={<form onSubmit={(event) => void save(event)} />}>
+        <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
           <DialogDescription>{t.passphraseIntro}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody className="grid gap-field">
           <DangerAlert>{t.passphraseWarning}</DangerAlert>
           <div className="grid grid-cols-[1fr_auto] items-end gap-x-near gap-y-field">
@@ -85,15 +85,15 @@ export function PassphraseDialog({ title, onSave, onClose }: PassphraseDialogPro
             {t.passphraseAcknowledge}
           </label>
         </DialogScrollBody>
-        <FlushDialogFooter>
+        <DialogFooter>
           <Button variant="outline" onClick={onClose}>
             {t.passphraseCancel}
           </Button>
           <Button type="submit" disabled={!isLongEnough || !isMatching || !isAcknowledged || isSaving}>
             {t.passphraseSave}
           </Button>
-        </FlushDialogFooter>
-      </CappedDialogContent>
+        </DialogFooter>
+      </DialogContent>
     </Dialog>
   );
 }

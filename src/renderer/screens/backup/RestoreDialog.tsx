@@ -6,13 +6,14 @@ import { formatNumber } from "#shared/utils/numbers.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#ui/components/Dialog.tsx";
+  DialogScrollBody,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -34,29 +35,31 @@ export function RestoreDialog({ onClose, onFailed }: { readonly onClose: () => v
   const isRestoring = restored !== undefined;
   return (
     <Dialog open onOpenChange={() => isRestoring || onClose()}>
-      <DialogContent className="sm:max-w-128!" showCloseButton={!isRestoring}>
+      <DialogContent className="sm:max-w-128" showCloseButton={!isRestoring}>
         <DialogHeader>
           <DialogTitle>{t.restoreTitle}</DialogTitle>
           <DialogDescription>{t.backupIntro}</DialogDescription>
         </DialogHeader>
-        {failure && (
-          <DangerAlert>
-            <bdi>{failure}</bdi>
-          </DangerAlert>
-        )}
-        {hasFile ? (
-          <PassphraseStep {...restore} />
-        ) : (
-          <Button variant="outline" className="justify-self-start" onClick={restore.chooseFile}>
-            <FolderOpen />
-            {t.restoreChoose}
-          </Button>
-        )}
-        {inspection && <RestoreFacts {...inspection.manifest} />}
-        {inspection && (inspection.verdict === "ok" ? <CodeStep {...restore} /> : <Refusal {...inspection} />)}
-        {inspection && isRestoring && (
-          <Progress aria-label={t.restoreWorking} value={restored} max={documentsIn(inspection.manifest)} />
-        )}
+        <DialogScrollBody className="grid grid-cols-1 content-start gap-group">
+          {failure && (
+            <DangerAlert>
+              <bdi>{failure}</bdi>
+            </DangerAlert>
+          )}
+          {hasFile ? (
+            <PassphraseStep {...restore} />
+          ) : (
+            <Button variant="outline" className="justify-self-start" onClick={restore.chooseFile}>
+              <FolderOpen />
+              {t.restoreChoose}
+            </Button>
+          )}
+          {inspection && <RestoreFacts {...inspection.manifest} />}
+          {inspection && (inspection.verdict === "ok" ? <CodeStep {...restore} /> : <Refusal {...inspection} />)}
+          {inspection && isRestoring && (
+            <Progress aria-label={t.restoreWorking} value={restored} max={documentsIn(inspection.manifest)} />
+          )}
+        </DialogScrollBody>
         <DialogFooter>
           <Button variant="outline" disabled={isRestoring} onClick={onClose}>
             {t.restoreKeep}

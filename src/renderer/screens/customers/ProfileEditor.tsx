@@ -13,15 +13,15 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogCancel,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+  DialogFooter,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { firstFieldIdOf, focusField } from "#ui/features/garment-form/field-anchors.ts";
 import { GarmentForm } from "#ui/features/garment-form/GarmentForm.tsx";
 import { visibleIssues } from "#ui/features/garment-form/issues.ts";
@@ -51,11 +51,11 @@ export function ProfileEditor(props: ProfileEditorProps) {
   return (
     // A click beside the dialog must not throw a whole set of measurements away.
     <Dialog open disablePointerDismissal hasTyped={typed !== undefined} onOpenChange={props.onClose}>
-      <CappedDialogContent className="h-176 sm:max-w-4xl">
-        <CappedDialogHeader className="pb-field">
+      <DialogContent className="h-176 sm:max-w-4xl">
+        <DialogHeader className="pb-field">
           <DialogTitle>{props.profile ? t.profileEditorEditTitle : t.profileEditorNewTitle}</DialogTitle>
           <DialogDescription>{t.profileEditorDescription}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         {chain && brand ? (
           <ProfileEditorForm {...props} {...{ chain, typed }} currencyCode={brand.currencyCode} onType={setTyped} />
         ) : (
@@ -63,7 +63,7 @@ export function ProfileEditor(props: ProfileEditorProps) {
             <p className="late text-muted-foreground">{t.loading}</p>
           </DialogScrollBody>
         )}
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }
@@ -126,7 +126,7 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
           onFieldFocused={() => setFirstFieldId(undefined)}
         />
       )}
-      <FlushDialogFooter>
+      <DialogFooter>
         <DialogCancel />
         <Button
           disabled={entries.length === 0}
@@ -134,7 +134,7 @@ function ProfileEditorForm(props: ProfileEditorFormProps) {
         >
           {t.profileSaveTitle}
         </Button>
-      </FlushDialogFooter>
+      </DialogFooter>
       {isSaveOpen && (
         <SaveProfileDialog
           {...{ customerId, businessLine, existing }}

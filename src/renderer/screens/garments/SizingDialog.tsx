@@ -3,7 +3,7 @@ import { measurementStyleFor } from "#shared/business/customers/measurements.ts"
 import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { DialogCancel } from "#ui/components/Dialog.tsx";
+import { DialogCancel } from "#ui/components/dialog-parts.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";

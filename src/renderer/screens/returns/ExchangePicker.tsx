@@ -8,15 +8,15 @@ import { sumStockQuantities } from "#shared/utils/quantities.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogMessage,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+  DialogFooter,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { FIXED_TOP } from "#ui/components/modals.tsx";
@@ -82,11 +82,11 @@ export function ExchangePicker(props: ExchangePickerProps) {
   return (
     <Dialog open onOpenChange={onClose}>
       {/* Always as high: its buttons stay where they are when pieces are found, or one of them has a message. */}
-      <CappedDialogContent className={cn(FIXED_TOP, "h-140 sm:max-w-200")}>
-        <CappedDialogHeader>
+      <DialogContent className={cn(FIXED_TOP, "h-140 sm:max-w-200")}>
+        <DialogHeader>
           <DialogTitle>{fill(t.retPickTitle, { piece: pieceLabel(line) })}</DialogTitle>
           <DialogDescription>{t.retPickSub}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody className="grid auto-rows-max gap-field">
           <form noValidate onSubmit={scan}>
             <Field label={t.retPickScan}>
@@ -110,7 +110,7 @@ export function ExchangePicker(props: ExchangePickerProps) {
             </Notice>
           )}
         </DialogMessage>
-        <FlushDialogFooter className="flex-nowrap items-center">
+        <DialogFooter className="flex-nowrap items-center">
           {composed?.state === "ready" && (
             <p className="me-auto whitespace-nowrap">
               {fillNodes(t.retPickDiff, { d: <PriceDifference difference={composed.difference} /> })}
@@ -129,7 +129,7 @@ export function ExchangePicker(props: ExchangePickerProps) {
               {composed?.state === "ready" ? fill(t.retPickBtn, { v: composed.label }) : t.retPickNone}
             </span>
           </Button>
-        </FlushDialogFooter>
+        </DialogFooter>
         {isApproving && composed?.state === "blocked" && (
           <GoodsApprovalDialog
             line={composed.toApprove}
@@ -140,7 +140,7 @@ export function ExchangePicker(props: ExchangePickerProps) {
             onClose={() => setApproving(false)}
           />
         )}
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

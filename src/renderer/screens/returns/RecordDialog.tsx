@@ -1,19 +1,21 @@
+import { AlertDialog } from "@base-ui/react/alert-dialog";
 import type { FormEvent } from "react";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { isolateForDisplay } from "#shared/utils/bidi.ts";
 import { money, sumMoney } from "#shared/utils/money.ts";
-import {
-  AlertDialog,
-  AlertDialogCancel,
-  AlertDialogContent,
-  AlertDialogDescription,
-  AlertDialogFooter,
-  AlertDialogHeader,
-  AlertDialogTitle,
-} from "#ui/components/AlertDialog.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import {
+  DialogCancel,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogNotices,
+  DialogScrollBody,
+  DialogTitle,
+} from "#ui/components/dialog-parts.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { type MoneyRefusals, useMoneyRefusals } from "#ui/components/money-refusals.tsx";
@@ -66,49 +68,51 @@ export function RecordDialog({ cart, confirmation, brand: { currencyCode }, onRe
   }
 
   return (
-    <AlertDialog open onOpenChange={() => !isSaving && cart.dismissConfirm()}>
-      <AlertDialogContent className="sm:max-w-120!">
+    <AlertDialog.Root open onOpenChange={() => !isSaving && cart.dismissConfirm()}>
+      <DialogContent className="sm:max-w-120" showCloseButton={false}>
         <form noValidate className="contents" onSubmit={submit}>
-          <AlertDialogHeader>
-            <AlertDialogTitle>
-              {titleOf(rows, isEditing ? cart.money.refund : undefined, currencyCode, t)}
-            </AlertDialogTitle>
-            <AlertDialogDescription>
+          <DialogHeader>
+            <DialogTitle>{titleOf(rows, isEditing ? cart.money.refund : undefined, currencyCode, t)}</DialogTitle>
+            <DialogDescription>
               <Latin>{formatOrderNumber(order)}</Latin> · <bdi>{order.customerName}</bdi>
-            </AlertDialogDescription>
-          </AlertDialogHeader>
-          {isEditing && <SplitEditor visitMoney={cart.money} refusals={refusals} currencyCode={currencyCode} />}
-          {!isEditing && rows.length > 0 && <MoneyRows rows={rows} payments={payments} />}
-          {!isEditing && rows.length === 0 && (
-            <Rows>
-              <Row label={t.retKickerEven} value={<MoneyText money={money(0, currencyCode)} />} />
-            </Rows>
-          )}
-          <div className="grid gap-tight">
-            {rows.some(({ type, method }) => type === "refund" && method === "cash") && <p>{t.retConfirmCash}</p>}
-            <p className="text-muted-foreground">{t.retConfirmIrrev}</p>
-          </div>
-          {phase === "ask" && cart.unanswered && (
-            <SentBefore
-              pieces={cart.unanswered.lines.map((line) => {
-                const piece = cart.returnable.find(({ orderDetailId }) => orderDetailId === line.orderDetailId);
-                return { ...line, label: piece ? pieceLabel(piece) : "" };
-              })}
-            />
-          )}
-          {phase === "ask" && cart.problem && <Notice>{cart.problem}</Notice>}
-          <SendingState isSaving={isSaving} isDropped={phase === "dropped"} refusal={refusal?.message} />
-          <AlertDialogFooter>
-            <AlertDialogCancel disabled={isSaving}>{phase === "refused" ? t.retClose : t.urCancel}</AlertDialogCancel>
+            </DialogDescription>
+          </DialogHeader>
+          <DialogScrollBody className="grid grid-cols-1 content-start gap-group">
+            {isEditing && <SplitEditor visitMoney={cart.money} refusals={refusals} currencyCode={currencyCode} />}
+            {!isEditing && rows.length > 0 && <MoneyRows rows={rows} payments={payments} />}
+            {!isEditing && rows.length === 0 && (
+              <Rows>
+                <Row label={t.retKickerEven} value={<MoneyText money={money(0, currencyCode)} />} />
+              </Rows>
+            )}
+            <div className="grid gap-tight">
+              {rows.some(({ type, method }) => type === "refund" && method === "cash") && <p>{t.retConfirmCash}</p>}
+              <p className="text-muted-foreground">{t.retConfirmIrrev}</p>
+            </div>
+            {phase === "ask" && cart.unanswered && (
+              <SentBefore
+                pieces={cart.unanswered.lines.map((line) => {
+                  const piece = cart.returnable.find(({ orderDetailId }) => orderDetailId === line.orderDetailId);
+                  return { ...line, label: piece ? pieceLabel(piece) : "" };
+                })}
+              />
+            )}
+          </DialogScrollBody>
+          <DialogNotices>
+            {phase === "ask" && cart.problem && <Notice>{cart.problem}</Notice>}
+            <SendingState isSaving={isSaving} isDropped={phase === "dropped"} refusal={refusal?.message} />
+          </DialogNotices>
+          <DialogFooter>
+            <DialogCancel disabled={isSaving}>{phase === "refused" ? t.retClose : t.urCancel}</DialogCancel>
             {actions[phase] && (
               <Button type="submit" disabled={isBlocked}>
                 {actions[phase]}
               </Button>
             )}
-          </AlertDialogFooter>
+          </DialogFooter>
         </form>
-      </AlertDialogContent>
-    </AlertDialog>
+      </DialogContent>
+    </AlertDialog.Root>
   );
 }
 

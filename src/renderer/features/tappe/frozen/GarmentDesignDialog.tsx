@@ -14,13 +14,13 @@ import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { shortReason } from "#shared/utils/unknown-values.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-} from "#ui/components/Dialog.tsx";
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { RadioGroup, RadioGroupItem } from "#ui/components/RadioGroup.tsx";
 import { usePictureUrl } from "#ui/features/tappe/sheet/sheet-picture.ts";
@@ -58,15 +58,15 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
   const revision = version.designRevision;
   return (
     <Dialog open onOpenChange={onClose}>
-      <CappedDialogContent className="sm:max-w-6xl">
-        <CappedDialogHeader>
+      <DialogContent className="sm:max-w-6xl">
+        <DialogHeader>
           <DialogTitle>
             <bdi>{fillNodes(t.gdTitle, { garment: <Latin>{garmentNumber}</Latin> })}</bdi>
           </DialogTitle>
           <DialogDescription>
             <bdi>{t.gdDescription}</bdi>
           </DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody className="grid flex-auto grid-cols-[minmax(0,1fr)_19rem] gap-group">
           {picture ? (
             <div className="grid content-start gap-tight">
@@ -108,7 +108,7 @@ export function GarmentDesignDialog(props: GarmentDesignDialogProps) {
             <Note>{t.gdOfflineNote}</Note>
           </div>
         </DialogScrollBody>
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

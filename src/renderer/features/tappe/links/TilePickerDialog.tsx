@@ -3,13 +3,13 @@ import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema
 import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.ts";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-} from "#ui/components/Dialog.tsx";
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { TileArt } from "#ui/features/tappe/TileArt.tsx";
@@ -39,8 +39,8 @@ export function TilePickerDialog({ title, tiles, kind, chosenId, onPick, onClose
   );
   return (
     <Dialog open onOpenChange={onClose}>
-      <CappedDialogContent className="h-140 sm:max-w-xl">
-        <CappedDialogHeader>
+      <DialogContent className="h-140 sm:max-w-xl">
+        <DialogHeader>
           <DialogTitle>{title}</DialogTitle>
           <DialogDescription>{t[HELP[kind ?? "any"]]}</DialogDescription>
           <Input
@@ -50,7 +50,7 @@ export function TilePickerDialog({ title, tiles, kind, chosenId, onPick, onClose
             value={search}
             onChange={(event) => setListing({ search: event.currentTarget.value, limit: BATCH })}
           />
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody
           className="grid grid-cols-3 content-start gap-near"
           onScroll={({ currentTarget: { scrollTop, scrollHeight, clientHeight } }) => {
@@ -78,7 +78,7 @@ export function TilePickerDialog({ title, tiles, kind, chosenId, onPick, onClose
             </Button>
           ))}
         </DialogScrollBody>
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

@@ -2,13 +2,14 @@ import { type FormEvent, type ReactNode, useState } from "react";
 import { MAX_TAPPE_NAME_LENGTH } from "#shared/constants/patterns.ts";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  Dialog,
   DialogContent,
   DialogDescription,
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from "#ui/components/Dialog.tsx";
+  DialogScrollBody,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import type { TappeWriteCode } from "#ui/db/tappe/write-result.ts";
@@ -62,19 +63,21 @@ export function DesignNameDialog(props: DesignNameDialogProps) {
             <bdi>{help}</bdi>
           </DialogDescription>
         </DialogHeader>
-        <form className="grid gap-group" onSubmit={(event) => void submit(event)}>
-          <Field label={labels.name} required error={refusal && tappeWriteErrorText(t, refusal)} reserveError>
-            <Input
-              value={name}
-              maxLength={MAX_TAPPE_NAME_LENGTH}
-              dir={name ? "auto" : undefined}
-              autoComplete="off"
-              aria-invalid={refusal !== undefined}
-              onFocus={(event) => event.currentTarget.select()}
-              onChange={(event) => setName(event.currentTarget.value)}
-            />
-          </Field>
-          {children}
+        <form className="contents" onSubmit={(event) => void submit(event)}>
+          <DialogScrollBody className="grid grid-cols-1 content-start gap-group">
+            <Field label={labels.name} required error={refusal && tappeWriteErrorText(t, refusal)} reserveError>
+              <Input
+                value={name}
+                maxLength={MAX_TAPPE_NAME_LENGTH}
+                dir={name ? "auto" : undefined}
+                autoComplete="off"
+                aria-invalid={refusal !== undefined}
+                onFocus={(event) => event.currentTarget.select()}
+                onChange={(event) => setName(event.currentTarget.value)}
+              />
+            </Field>
+            {children}
+          </DialogScrollBody>
           <DialogFooter>
             <Button variant="outline" disabled={isBusy} onClick={onClose}>
               {labels.cancel}

@@ -4,13 +4,13 @@ import { type ComponentProps, lazy, Suspense, useState } from "react";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-} from "#ui/components/Dialog.tsx";
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { IconAction } from "#ui/components/IconAction.tsx";
 import { scrollStop } from "#ui/components/scroll-stop.ts";
@@ -162,14 +162,14 @@ function PreviewDialog({ preview }: { readonly preview: Preview }) {
   return (
     // The sizes beside the sheet are written as they are typed. Customising has boxes that are not.
     <Dialog open {...(!customised && { hasTyped: false })} onOpenChange={onOpenChange}>
-      <CappedDialogContent
+      <DialogContent
         className={cn(
           customised ? "h-[calc(100dvh-1rem)] max-h-none w-[98vw] sm:max-w-none" : "sm:max-w-[min(95vw,80rem)]",
           // A rounded clip around the builder slows its drags (see `BuilderHost`).
           customised && "overflow-visible",
         )}
       >
-        <CappedDialogHeader className="flex flex-wrap items-center gap-x-field pe-14 pt-field">
+        <DialogHeader className="flex flex-wrap items-center gap-x-field pe-14 pt-field">
           <DialogTitle className="pe-0">{t.previewTitle}</DialogTitle>
           {!customised && <DialogDescription className="flex-1">{t.previewDialogHint}</DialogDescription>}
           {!shownSet && (
@@ -182,7 +182,7 @@ function PreviewDialog({ preview }: { readonly preview: Preview }) {
               {t.previewActualSizeAction}
             </Button>
           )}
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogControls preview={preview} />
         {customised ? (
           <Suspense fallback={<PreviewLoading>{t.customiseLoading}</PreviewLoading>}>
@@ -200,7 +200,7 @@ function PreviewDialog({ preview }: { readonly preview: Preview }) {
             </Suspense>
           </DialogScrollBody>
         )}
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

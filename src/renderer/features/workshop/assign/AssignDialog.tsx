@@ -6,15 +6,15 @@ import { Button } from "#ui/components/Button.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
-import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+  DialogFooter,
+  DialogNotices,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
 import { Spinner } from "#ui/components/Spinner.tsx";
@@ -66,9 +66,9 @@ function OpenDialog(props: AssignDialogProps) {
 
   return (
     <Dialog open onOpenChange={() => !isSaving && props.onClose()}>
-      <CappedDialogContent className={cn("mt-8 max-h-[calc(100dvh-4rem)]", isWide ? "sm:max-w-220" : "sm:max-w-136")}>
+      <DialogContent className={cn("mt-8 max-h-[calc(100dvh-4rem)]", isWide ? "sm:max-w-220" : "sm:max-w-136")}>
         <form noValidate className="contents" onSubmit={submit}>
-          <CappedDialogHeader className="pb-tight">
+          <DialogHeader className="pb-tight">
             <DialogTitle>{t[titleKey(target, offer)]}</DialogTitle>
             <DialogDescription>
               {row && otherRows.length === 0 ? (
@@ -87,7 +87,7 @@ function OpenDialog(props: AssignDialogProps) {
                 </>
               )}
             </DialogDescription>
-          </CappedDialogHeader>
+          </DialogHeader>
           <DialogScrollBody
             className={cn("grid items-start gap-group has-[:focus-visible]:scroll-pb-28", isWide && "grid-cols-2")}
           >
@@ -96,10 +96,8 @@ function OpenDialog(props: AssignDialogProps) {
               <Paying key={model.artisan?.id} model={model} />
             </MoneyRefusalScope>
           </DialogScrollBody>
-          <div className="px-group *:mb-field">
-            <ErrorRegion error={model.error} />
-          </div>
-          <FlushDialogFooter className="items-center">
+          <DialogNotices error={model.error} />
+          <DialogFooter className="items-center">
             {/* Beside the button, where it cannot scroll out of sight. */}
             <p id={blockId} role="status" className="min-w-40 flex-1 text-xs font-label text-destructive">
               {block}
@@ -111,9 +109,9 @@ function OpenDialog(props: AssignDialogProps) {
               {isSaving ? <Spinner /> : <Stamp />}
               <ConfirmLabel model={model} />
             </Button>
-          </FlushDialogFooter>
+          </DialogFooter>
         </form>
-      </CappedDialogContent>
+      </DialogContent>
     </Dialog>
   );
 }

@@ -7,15 +7,15 @@ import { MAX_TAPPE_LIBRARY_LENGTH } from "#shared/constants/patterns.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  CappedDialogContent,
-  CappedDialogHeader,
-  Dialog,
+  DialogContent,
+  DialogHeader,
   DialogDescription,
   DialogMessage,
   DialogScrollBody,
   DialogTitle,
-  FlushDialogFooter,
-} from "#ui/components/Dialog.tsx";
+  DialogFooter,
+} from "#ui/components/dialog-parts.tsx";
+import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Progress } from "#ui/components/Progress.tsx";
@@ -66,11 +66,11 @@ export function LibraryImportDialog({ userId, tiles, onClose }: LibraryImportDia
   return (
     // A stray click beside it must not throw away minutes of tracing.
     <Dialog open disablePointerDismissal onOpenChange={onClose}>
-      <CappedDialogContent className="sm:max-w-3xl">
-        <CappedDialogHeader>
+      <DialogContent className="sm:max-w-3xl">
+        <DialogHeader>
           <DialogTitle>{t.tdImportTitle}</DialogTitle>
           <DialogDescription>{t.tdImportHelp}</DialogDescription>
-        </CappedDialogHeader>
+        </DialogHeader>
         <DialogScrollBody className="grid flex-auto grid-cols-1 gap-field">
           <SourceChoice {...model} />
           {work?.kind === "reading" && <Progress className="late" aria-label={t.loading} />}
@@ -95,15 +95,15 @@ export function LibraryImportDialog({ userId, tiles, onClose }: LibraryImportDia
           {work?.kind === "importing" && <WorkProgress label={t.tdImportProgress} work={work} />}
           {source.imported && <ImportTotals {...source.imported} />}
         </DialogMessage>
-        <FlushDialogFooter>
+        <DialogFooter>
           <Button variant="outline" disabled={work?.kind === "importing"} onClick={onClose}>
             {t.tdClose}
           </Button>
           <Button disabled={!model.canImport} onClick={() => void model.runImport()}>
             {sendable > 0 ? <Count label={t.tdImportRun} value={sendable} /> : t.tdImportRun}
           </Button>
-        </FlushDialogFooter>
-      </CappedDialogContent>
+        </DialogFooter>
+      </DialogContent>
     </Dialog>
   );
 }
