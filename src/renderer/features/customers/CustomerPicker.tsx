@@ -111,8 +111,9 @@ export function CustomerPicker(props: CustomerPickerProps) {
       role="presentation"
       className="grid gap-near"
       onKeyDown={handleKey}
-      onFocus={() => setListOpen(true)}
-      onBlur={({ currentTarget, relatedTarget }) => setListOpen(currentTarget.contains(relatedTarget))}
+      onBlur={({ currentTarget, relatedTarget }) =>
+        setListOpen((isOpen) => isOpen && currentTarget.contains(relatedTarget))
+      }
     >
       <div ref={frame} className="relative">
         <Input
@@ -127,6 +128,8 @@ export function CustomerPicker(props: CustomerPickerProps) {
           className={term === "" ? SEARCH_HINT_PADDING : undefined}
           disabled={disabled}
           value={term}
+          // Nothing else in here opens the list: it hides the button below, which must not go when it gets the focus.
+          onFocus={() => setListOpen(true)}
           onChange={(event) => {
             setTerm(event.currentTarget.value);
             setListOpen(true);

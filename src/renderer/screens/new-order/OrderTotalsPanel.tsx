@@ -52,7 +52,7 @@ export function OrderSummary({ model }: PanelProps) {
         {t.orderSummaryHeading}
       </h2>
       {/* The customer's figures come a moment later, and take no more room than the search did. */}
-      <div className="grid min-h-18.5 content-start gap-near">
+      <div className="grid min-h-18.5 grid-cols-1 content-start gap-near">
         <OrderCustomer model={model} />
       </div>
       <BusinessLineField model={model} />

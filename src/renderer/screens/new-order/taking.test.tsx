@@ -15,6 +15,7 @@ import { SHIRT } from "#ui/db/testing/counter.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { BRAND_ID, MARYAM } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
+import { CUSTOMER_BOX_ID } from "#ui/features/customers/CustomerPicker.tsx";
 import { focusGoodsScan, TAKE_BUTTON_ID } from "#ui/screens/new-order/focus.ts";
 import { BARCODES, CUSTOMER_ID, dialog, openScreen } from "#ui/screens/new-order/testing.tsx";
 import { findUnprintedOrder, notePrinted } from "#ui/screens/new-order/unprinted-order.ts";
@@ -423,6 +424,23 @@ test("an order is not paid for without the scan just before F10 that could not b
   await expect(vi.waitUntil(dialog, { timeout: 300 })).rejects.toThrow("Timed out");
   expect(document.getElementById("goods-scan-status")?.textContent).toContain("INTERNAL_ERROR");
   press("F10");
+  await untilShown(WORDS.paymentTakeAndPay);
+});
+
+test("F10 waits for a customer who has just been chosen and is still being read", async () => {
+  const { database, draftId, scan, press, stored } = await openScreen("retail");
+  scan(BARCODES.belt);
+  await vi.waitUntil(async () => (await stored()).garments.length === 1);
+  let goOn = () => {};
+  const isBusy = new Promise<void>((resolve) => (goOn = resolve));
+  const read = database.read.bind(database);
+  vi.spyOn(database, "read").mockImplementation((...request) => isBusy.then(() => read(...request)));
+  await updateDraftHeader(database, draftId, { customerId: CUSTOMER_ID });
+  // The search can't be used any more: the screen knows that somebody was chosen, and not yet whom.
+  await vi.waitUntil(() => document.querySelector(`#${CUSTOMER_BOX_ID}:disabled`));
+  press("F10");
+  await expect(vi.waitUntil(dialog, { timeout: 100 })).rejects.toThrow("Timed out");
+  goOn();
   await untilShown(WORDS.paymentTakeAndPay);
 });
 

@@ -1,12 +1,14 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useNavigate } from "react-router";
+import { firstValueFrom } from "rxjs";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Order } from "#shared/collections/order/order.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { typeAhead } from "#ui/components/focus/type-ahead.ts";
+import { customerOfDraft$ } from "#ui/db/customers/same-customer.ts";
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
 import { waitForEarlierEdits } from "#ui/db/orders/drafts.ts";
 import type { TenderRow } from "#ui/db/payments/outcome.ts";
@@ -86,6 +88,8 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
     // the customer must not pay for an order without it.
     const failedBefore = writer.countFailedEdits();
     await waitForEarlierEdits(database, draft.id).catch(() => {});
+    // So must a customer who was chosen just before it.
+    if (draft.customerId) await firstValueFrom(customerOfDraft$(database, draft.customerId)).catch(() => {});
     if (writer.countFailedEdits() > failedBefore) return;
     if (stopAtObstacle()) return;
     const check = await checkRun(database, draft.id);
