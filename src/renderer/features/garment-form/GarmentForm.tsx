@@ -7,6 +7,7 @@ import { useMeasurementStyle } from "#ui/components/country.ts";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { FieldError } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
+import { goToNextBox } from "#ui/components/next-box.ts";
 import { AttributeRow, attributeRowsOf } from "#ui/features/garment-form/AttributeRow.tsx";
 import {
   CLOTH_GROUP_ID,
@@ -99,18 +100,20 @@ function FormBody({ rows, attributeRows, ...form }: FormBodyProps) {
           </FieldAnchor>
         </GroupRow>
       )}
-      {attributeRows.map((row) => (
-        <AttributeRow
-          key={row.group.id}
-          {...row}
-          {...rows.stateOf(row.group.id)}
-          {...{ issues, blockingIssues, context }}
-          entries={garment.entries}
-          applied={applied.find(({ groupId }) => groupId === row.group.id)}
-          showsAmount={mode !== "values"}
-          showsMissing={form.showsMissing === true}
-        />
-      ))}
+      <div role="presentation" className="contents" onKeyDown={goToNextBox}>
+        {attributeRows.map((row) => (
+          <AttributeRow
+            key={row.group.id}
+            {...row}
+            {...rows.stateOf(row.group.id)}
+            {...{ issues, blockingIssues, context }}
+            entries={garment.entries}
+            applied={applied.find(({ groupId }) => groupId === row.group.id)}
+            showsAmount={mode !== "values"}
+            showsMissing={form.showsMissing === true}
+          />
+        ))}
+      </div>
       {trial && <TrialDateRow form={form} trial={trial} {...rows.stateOf(TRIAL_GROUP_ID)} />}
       {mode !== "values" && <NotesRow form={form} {...rows.stateOf(NOTES_GROUP_ID)} />}
       {/* Gets shorter with each answer, so it stands where nothing follows it. */}

@@ -172,6 +172,22 @@ it("gives each garment buttons of its own, so a double click removes one", async
   expect(button()).not.toBe(before);
 });
 
+it("Enter leads from box to box and leaves the last, so that no number is added to the one before", async () => {
+  await openForm();
+  tick("Beads");
+  const focusedAfterEnterIn = (name: string) => {
+    act(() => box(name).focus());
+    enter(box(name));
+    return document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.id;
+  };
+  expect(["Chest", "Initials", "Beads"].map(focusedAfterEnterIn)).toEqual([
+    "Initials",
+    "garment-field-Initials",
+    // Enter there is not about measurements.
+    expect.stringMatching(/^Beads/),
+  ]);
+});
+
 describe("however slow the store is", () => {
   // How many of the waiting writes land between two actions.
   it.each([0, 1, 2])("keeps every letter, tick and digit, and totals them at once (%i)", async (landing) => {

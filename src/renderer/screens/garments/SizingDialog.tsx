@@ -1,4 +1,3 @@
-import { type KeyboardEvent, useRef } from "react";
 import { measurementStyleFor } from "#shared/business/customers/measurements.ts";
 import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
@@ -6,6 +5,7 @@ import { Button } from "#ui/components/Button.tsx";
 import { DialogCancel } from "#ui/components/dialog-parts.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
+import { goToNextBox } from "#ui/components/next-box.ts";
 import { NumberEntryInput } from "#ui/components/NumberEntryInput.tsx";
 import { StepDialog } from "#ui/components/StepDialog.tsx";
 import { Notice } from "#ui/features/order-actions/order-pieces.tsx";
@@ -26,39 +26,25 @@ export function SizingDialog(props: SizingDialogProps) {
   const { garment, order } = props.target;
   const model = useSizing(props);
   const { groups, destinations, dropped, isSaving } = model;
-  const mainButton = useRef<HTMLButtonElement>(null);
   const labels: Record<Destination, string> = {
     pool: t.garmentSizingSaveAndSend,
     artisan: model.goesToCutter ? t.garmentSizingSaveAndGiveMaster : t.garmentSizingSaveAndGive,
     nowhere: t.garmentSizingSave,
   };
 
-  /** Enter leads from box to box, and from the last to the main button: it never sends a half-measured garment on. */
-  function goToNext(event: KeyboardEvent<HTMLElement>) {
-    if (event.key !== "Enter") return;
-    event.preventDefault();
-    const boxes = [...event.currentTarget.querySelectorAll("input")];
-    const next = boxes[boxes.findIndex((box) => box === event.target) + 1];
-    (next ?? mainButton.current)?.focus();
-  }
-
   const buttons = (
     <>
       <DialogCancel disabled={isSaving} />
-      {destinations.map((destination) => {
-        const isMain = destination === destinations.at(-1);
-        return (
-          <Button
-            key={destination}
-            ref={isMain ? mainButton : undefined}
-            variant={isMain ? "default" : "outline"}
-            disabled={!model.canSave}
-            onClick={() => model.save(destination)}
-          >
-            {labels[destination]}
-          </Button>
-        );
-      })}
+      {destinations.map((destination) => (
+        <Button
+          key={destination}
+          variant={destination === destinations.at(-1) ? "default" : "outline"}
+          disabled={!model.canSave}
+          onClick={() => model.save(destination)}
+        >
+          {labels[destination]}
+        </Button>
+      ))}
     </>
   );
 
@@ -80,7 +66,7 @@ export function SizingDialog(props: SizingDialogProps) {
         </p>
       )}
       {!groups?.length && <p className="text-muted-foreground">{groups ? t.garmentSizingNoFields : t.loading}</p>}
-      <div role="presentation" className="grid gap-group empty:hidden" onKeyDown={goToNext}>
+      <div role="presentation" className="grid gap-group empty:hidden" onKeyDown={goToNextBox}>
         <MoneyRefusalScope refusals={model.refusals}>
           {groups?.map((group) => (
             <GroupFields key={group.group.id} {...group} model={model} />
