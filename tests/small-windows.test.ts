@@ -39,6 +39,11 @@ const listFaults = (page: Page): Promise<string[]> =>
     return faults;
   })()`);
 
+const isMenuWhole = (page: Page): Promise<boolean> =>
+  page.evaluate(`(({ scrollHeight, clientHeight }) => scrollHeight <= clientHeight)(
+    document.querySelector("[data-slot=sidebar-content]"),
+  )`);
+
 // The second reads Urdu, whose texts are long and run from right to left, and draws patterns.
 test.concurrent.for(["US", "PK"] as const)(
   "in a small window every table and button is in sight, or one scroll down: %s",
@@ -71,6 +76,7 @@ test.concurrent.for(["US", "PK"] as const)(
         const found = (await findLayoutFaults(page)).filter((fault) => UNREACHABLE.test(fault));
         if (LISTS.test(scene.name) && size === SMALL_WINDOWS[0] && country === "US")
           found.push(...(await listFaults(page)));
+        if (!(await isMenuWhole(page))) found.push("the menu goes on below its edge");
         const picture = `${country}-${scene.name}-${size.width}.png`;
         if (found.length > 0) await page.screenshot({ path: join(PICTURES, picture), animations: "disabled" });
         faults.push(...found.map((fault) => `${scene.name}, ${size.width} wide: ${fault}`));

@@ -66,15 +66,18 @@ export function SidebarHeader({ className, ...props }: ComponentProps<"div">) {
   );
 }
 
-/** Without a scrollbar, it fades at its end: so one sees in a low window that it goes on. */
+/**
+ * In a low window its entries stand closer, so that the last ones are in sight. Where that does not do, it fades at its end
+ * instead of having a scrollbar.
+ */
 export function SidebarContent({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
       data-slot="sidebar-content"
       data-sidebar="content"
       className={cn(
-        "flex min-h-0 flex-1 scroll-pb-8 flex-col overflow-x-hidden overflow-y-auto pb-8 [scrollbar-width:none]",
-        "mask-linear-[to_top,transparent,black_2rem]",
+        "@container-size flex min-h-0 flex-1 scroll-pb-4 flex-col overflow-x-hidden overflow-y-auto pb-4 [scrollbar-width:none]",
+        "mask-linear-[to_top,transparent,black_1rem]",
         className,
       )}
       {...props}
@@ -112,10 +115,10 @@ export function SidebarGroupLabel({ className, render, ...props }: useRender.Com
     props: mergeProps<"div">(
       {
         className: cn(
-          "flex h-8 shrink-0 items-center px-near text-2xs whitespace-nowrap text-sidebar-muted",
-          "transition-[margin,opacity] duration-(--motion-panel)",
-          // When collapsed it is invisible but overlaps the entry above, which must stay clickable.
-          "group-data-[collapsible=icon]/sidebar:-mt-8 group-data-[collapsible=icon]/sidebar:opacity-0",
+          "flex h-[min(4cqh,2rem)] shrink-0 items-center px-near text-2xs whitespace-nowrap text-sidebar-muted",
+          "transition-[height,opacity] duration-(--motion-panel)",
+          // When collapsed it is invisible but overlaps its neighbours, which must stay clickable.
+          "group-data-[collapsible=icon]/sidebar:h-0 group-data-[collapsible=icon]/sidebar:opacity-0",
           "group-data-[collapsible=icon]/sidebar:pointer-events-none",
           className,
         ),
@@ -160,7 +163,7 @@ const sidebarMenuButtonVariants = cva(
     "[&>span:last-child]:truncate [&>svg]:size-4.5 [&>svg]:shrink-0 [&>svg]:stroke-[1.75]",
     "[&>svg]:text-sidebar-muted data-active:[&>svg]:text-inherit",
     // When collapsed only the icon is visible; the text remains the accessible name.
-    "group-data-[collapsible=icon]/sidebar:mx-auto group-data-[collapsible=icon]/sidebar:size-8!",
+    "group-data-[collapsible=icon]/sidebar:mx-auto group-data-[collapsible=icon]/sidebar:w-8!",
     "group-data-[collapsible=icon]/sidebar:justify-center group-data-[collapsible=icon]/sidebar:p-near!",
     "group-data-[collapsible=icon]/sidebar:[&>svg~*]:sr-only",
   ],
@@ -168,9 +171,9 @@ const sidebarMenuButtonVariants = cva(
     variants: {
       variant: { default: "", outline: "bg-sidebar inset-ring inset-ring-sidebar-border" },
       size: {
-        default: "h-8 text-sm",
+        default: "h-[clamp(1.4rem,5cqh,2rem)] text-sm",
         sm: "h-7 text-xs",
-        lg: "h-12 text-sm group-data-[collapsible=icon]/sidebar:p-0!",
+        lg: "h-12 text-sm group-data-[collapsible=icon]/sidebar:h-8 group-data-[collapsible=icon]/sidebar:p-0!",
       },
     },
     defaultVariants: { variant: "default", size: "default" },
