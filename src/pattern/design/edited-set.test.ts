@@ -100,11 +100,12 @@ test("putting an earlier strip back by hand does not bring back the link that th
   expect(bindingOfLane(put(before, "12"))).toEqual(fixed("ring-1", "12"));
 });
 
-test("undo keeps the links that were chosen since for other groups", () => {
-  const before = opened();
-  const filled = edit(before, (state) => (state.groupAssignments["ring-2"] = "40"));
+test("undo takes back a link that showed the same strip, and no other group's", () => {
+  const filled = edit(opened(), (state) => (state.groupAssignments["ring-2"] = "40"));
   const relinked = choose(filled, asked("ring-1", "yoke"), "12");
-  expect(bindingOfLane(undoTo(relinked, before))).toMatchObject(asked("ring-1", "yoke"));
+  const undone = undoTo(relinked, filled);
+  expect(undone.groupBindings).toEqual(filled.groupBindings);
+  expect(bindingOfLane(undoTo(undone, relinked))).toMatchObject(asked("ring-1", "yoke"));
 });
 
 test.each([

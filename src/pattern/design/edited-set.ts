@@ -41,16 +41,12 @@ export function followBuilder(
 ): EditedSet {
   const isOtherStep = step !== before.step;
   const history = isOtherStep ? new Map([...before.history, [before.step, before.groupBindings]]) : before.history;
+  // Only undo and redo come back to a step.
+  const earlier = isOtherStep ? history.get(step) : undefined;
+  if (earlier) return { state, step, history, groupBindings: earlier };
   // The other groups keep their bindings: tiles arrive and are retired while a set is open.
   const changedIds = changedGroups(before.state, state);
   if (changedIds.length === 0) return { ...before, state, step, history };
-  // Only undo and redo come back to a step.
-  const earlier = isOtherStep ? history.get(step) : undefined;
-  if (earlier) {
-    const isChanged = ({ groupId }: GroupBinding) => changedIds.includes(groupId);
-    const unchanged = before.groupBindings.filter((binding) => !isChanged(binding));
-    return { state, step, history, groupBindings: [...unchanged, ...earlier.filter(isChanged)] };
-  }
 
   const inherited = inheritedBindings(before, state, changedIds, keepsQuestions);
   const kept = before.groupBindings.filter(

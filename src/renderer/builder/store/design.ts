@@ -187,13 +187,16 @@ export class DesignStoreLayer {
     return this.future.length > 0;
   }
 
-  /** Runs a change of the state as one undo step. Returns whether anything changed, and so whether there is a step. */
-  edit(change: (state: DesignState) => void): boolean {
+  /**
+   * Runs a change of the state as one undo step. Returns whether anything changed, and so whether there is a step. With
+   * `isHostEdit` there always is one: the host has changed something that the state does not show, and undoes it by the step.
+   */
+  edit(change: (state: DesignState) => void, { isHostEdit = false } = {}): boolean {
     if (this.readOnly) return false;
     const before = this.snapshot();
     change(this.state);
     this.settle();
-    if (this.snapshot() === before) return false;
+    if (!isHostEdit && this.snapshot() === before) return false;
     this.record(before);
     this.dragBase = null;
     this.publish();

@@ -78,8 +78,8 @@ export class LinksStoreLayer extends SizesStoreLayer {
   }
 
   /** Gives the tile to the item and to all that are linked with it. */
-  assign(itemId: string, tileId: string | null | undefined): void {
-    this.edit(() => this.#put(itemId, tileId ?? null));
+  assign(itemId: string, tileId: string | null | undefined, options?: Parameters<typeof this.edit>[1]): void {
+    this.edit(() => this.#put(itemId, tileId ?? null), options);
   }
 
   /** Gives the tile to the item and its twin alone. Returns whether they had to leave their group for that. */

@@ -52,6 +52,8 @@ export function createDesignEditor({ set, opened, tiles }: EditorSources): Desig
   const edited = observable(startEditing(opened, liveGroupBindings(set)), set);
   let store: Store | undefined;
   let activeIds = activeIdsOf(tiles);
+  /** The sizes and codes at each earlier step. `EditedSet` keeps the bindings of the lanes. */
+  const history = new Map<number, SizesAndCodes>();
   return {
     subscribe: edited.subscribe,
     current: edited.current,
@@ -59,15 +61,23 @@ export function createDesignEditor({ set, opened, tiles }: EditorSources): Desig
     setTiles: (arrived) => void (activeIds = activeIdsOf(arrived)),
     attach(mounted) {
       store = mounted;
+      history.clear();
       edited.change(restarted(edited.set()));
     },
-    follow: (state) => edited.change(followBuilder(edited.set(), { state, step: store?.step ?? 0 }, activeIds)),
+    follow(state) {
+      const step = store?.step ?? 0;
+      const { paramBindings, codeAliases } = edited.current().links;
+      if (step !== edited.set().step) history.set(edited.set().step, { paramBindings, codeAliases });
+      edited.change(followBuilder(edited.set(), { state, step }, activeIds), history.get(step));
+    },
+    // The builder's step comes first in both, so that undoing it brings back the link.
     bindGroup(groupId, binding, sample) {
-      // First, or undoing this tile would not bring back the binding.
-      if (sample) store?.assign(sample.itemId, sample.tileId);
+      if (sample) store?.assign(sample.itemId, sample.tileId, { isHostEdit: true });
+      else store?.edit(() => {}, { isHostEdit: true });
       edited.change(rebindGroup(edited.set(), groupId, binding));
     },
     bindSizesAndCodes(changed) {
+      store?.edit(() => {}, { isHostEdit: true });
       edited.change(edited.set(), changed);
       store?.emit();
     },

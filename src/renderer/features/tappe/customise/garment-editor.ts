@@ -106,12 +106,8 @@ export function createGarmentEditor({ opened, nameOf, onEntry, ...sources }: Gar
   /** Changes links on the panel. The canvas shows at once what they make of the garment. */
   function link(relink: Relink, others: Partial<SizesAndCodes> = {}): void {
     requested = { relink, others };
-    const isRecorded = store?.edit(() => {}) ?? false;
+    store?.edit(() => {}, { isHostEdit: true });
     requested = undefined;
-    if (isRecorded || !settled) return;
-    adopt({ ...settled, edited: { ...settled.edited, step: edited.set().step } });
-    // The canvas is as before, but another size may be locked now.
-    store?.emit();
   }
 
   return {
