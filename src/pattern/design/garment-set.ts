@@ -58,9 +58,8 @@ function chooseOrderedSet(
 }
 
 /**
- * For a garment that has no frozen design. If the set is as it was at the order, the drawing was lost, and is made now.
- * Otherwise there may have been nothing to draw: the garment gets a design only once somebody picks it, or answers a
- * question that names it or decides its strips.
+ * For a garment that has no frozen design. Nothing tells which one it was ordered in: the one that was picked may have been
+ * empty then. It gets a design only once somebody picks it, or answers a question that names it or decides its strips.
  */
 function chooseMissingSet(
   sources: Parameters<typeof chooseTappeSet>[0],
@@ -68,7 +67,7 @@ function chooseMissingSet(
 ): SetChoice {
   const choice = chooseTappeSet(sources);
   const { set, source, choiceField } = choice;
-  if (!set || set.updatedAt <= garment.createdAt || source === "picked") return choice;
+  if (!set || source === "picked") return choice;
   const stored = storedAnswers(garment);
   const deciding = [choiceField?.id, ...set.groupBindings.map(({ fieldId }) => fieldId)];
   const isAnsweredNow = deciding.some((id) => id && !sameEntry(entryOf(sources, id), entryOf(stored, id)));

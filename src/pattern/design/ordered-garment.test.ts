@@ -221,17 +221,15 @@ test.each<[Answers, object]>([
   expect(amend([classic, edited])).toEqual(contentOf(design));
 });
 
-test("a garment without a drawing, whose design was made or edited since, gets one only when it is chosen or answered", () => {
+test("a garment that was ordered without a drawing gets one only when its design is chosen or answered", () => {
   const stored = answering({ chest: 100, edge: ["7"] });
   const { garment } = ordering(resolveGarmentDesign({ ...answering(taken), ...line })!, stored, ORDERED_AT);
-  const designWith = (answers: Answers, updatedAt: string, more: Partial<DesignSources> = {}) => {
-    const sets = line.sets.map((set) => ({ ...set, updatedAt }));
+  const designWith = (answers: Answers, more: Partial<DesignSources> = {}) => {
     const amended = answering({ chest: 100, edge: ["7"], ...answers });
-    return resolveGarmentDesign({ ...amended, sets, tiles, ordered: { garment }, ...more })?.setName;
+    return resolveGarmentDesign({ ...amended, ...line, ordered: { garment }, ...more })?.setName;
   };
-  expect(designWith({}, before.updatedAt)).toBe(classic.name);
-  expect(designWith({ chest: 104 }, since.updatedAt)).toBeUndefined();
-  expect(designWith({ edge: ["12"] }, since.updatedAt)).toBe(classic.name);
-  expect(designWith({ design: "Rose" }, since.updatedAt)).toBe("Rose");
-  expect(designWith({}, since.updatedAt, { pickedSetId: "rose" })).toBe("Rose");
+  expect(designWith({ chest: 104 })).toBeUndefined();
+  expect(designWith({ edge: ["12"] })).toBe(classic.name);
+  expect(designWith({ design: "Rose" })).toBe("Rose");
+  expect(designWith({}, { pickedSetId: "rose" })).toBe("Rose");
 });

@@ -7,6 +7,7 @@ import { h } from "#ui/builder/dom.ts";
 import { type Chrome, chromeFor } from "#ui/builder/env/chrome.ts";
 import { Inst, type InstInit, plainData } from "#ui/builder/env/inst.ts";
 import type { ExportKind } from "#ui/builder/export/file-names.ts";
+import { fillEmpty } from "#ui/builder/inspector/quick-actions.ts";
 import { fallbackTiles } from "#ui/builder/library/fallback-tiles.ts";
 import { logError, logWarning } from "#ui/builder/log.ts";
 import { createParts, type Parts } from "#ui/builder/parts.ts";
@@ -150,10 +151,7 @@ function wireShell(inst: Inst, refs: Refs, parts: Parts): void {
   onClick(refs.outlineBtn, () => store.setViewOutlines(!store.prefs.viewOutlines));
   onClick(refs.linksBtn, () => store.setShowLinks(!store.showLinks));
   onClick(refs.startDismiss, () => refresher.dismissStartCard());
-  onClick(refs.startFill, () => {
-    const filled = store.fillEmpty();
-    inst.toast(filled > 0 ? t("start.filledToast", { n: filled }) : t("start.nothing"));
-  });
+  onClick(refs.startFill, () => fillEmpty(inst, "start.filledToast"));
   const actions = { openExport, pickFrame: (number: number) => parts.pickFrame(number) };
   inst.keydown((event) => handleKey(inst, actions, event));
 }

@@ -50,6 +50,10 @@ export const FRAME_TEXTS: Wordings = {
     "One group was filled. Drop another strip on a lane to change it.",
   ],
   "start.nothing": ["There was nothing to fill.", "چیزی برای پر کردن نبود."],
+  "start.noStrips": [
+    "There are no strips yet. Import them first: in “Designs”, under “Library”.",
+    "هنوز نواری نیست. اول نوار وارد کنید: در «طرح‌ها»، بخش «کتابخانه».",
+  ],
   "start.oneDrop": [
     "One drop filled {n} places, because they are linked.",
     "با یک بار انداختن {n} جا پر شد، چون به هم پیوند دارند.",

@@ -1,5 +1,6 @@
 import { t } from "#pattern/strings/lookup.ts";
 import { setText } from "#ui/builder/dom.ts";
+import type { Inst } from "#ui/builder/env/inst.ts";
 import { type View, viewSection } from "#ui/builder/inspector/context.ts";
 import { keepLive } from "#ui/builder/panels/live-updates.ts";
 import type { Store } from "#ui/builder/store/store.ts";
@@ -19,16 +20,18 @@ export function quickSection(view: View): HTMLElement {
   });
 }
 
+export function fillEmpty(inst: Inst, filledText: "insp.filledToast" | "start.filledToast"): void {
+  const n = inst.store.fillEmpty();
+  const whyNot = inst.store.lib.tiles.length > 0 ? "start.nothing" : "start.noStrips";
+  inst.toast(n > 0 ? t(filledText, { n }) : t(whyNot));
+}
+
 function swapBanner(store: Store): HTMLElement {
   const cancel = button(t("common.cancel"), () => store.cancelSwap());
   return banner(t(store.swapMode?.a ? "insp.swap2" : "insp.swap1"), t("insp.swapHelp"), cancel);
 }
 
 function actions({ inst, store, live }: View): HTMLElement {
-  const fill = () => {
-    const n = store.fillEmpty();
-    inst.toast(n > 0 ? t("insp.filledToast", { n }) : t("start.nothing"));
-  };
   const resetLinks = () => {
     store.resetLinks();
     inst.toast(t("link.resetToast"));
@@ -38,7 +41,7 @@ function actions({ inst, store, live }: View): HTMLElement {
     store.clearAll();
     inst.toast(t("insp.clearedToast"));
   };
-  const fillButton = button("", fill, { title: t("insp.fillTip") });
+  const fillButton = button("", () => fillEmpty(inst, "insp.filledToast"), { title: t("insp.fillTip") });
   const clearButton = button(t("insp.clearAll"), clearAll, { class: "btn small danger" });
   // Updated live, because switching a piece changes the count, and its focused checkbox delays the rebuild.
   keepLive(live, () => {

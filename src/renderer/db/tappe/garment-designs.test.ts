@@ -94,12 +94,11 @@ test("a garment added later starts at revision 1; without a name or a pattern li
   expect((await versions()).get("added")).toMatchObject([{ designRevision: 1, cause: "amend" }]);
 });
 
-test("a garment that was ordered before there were designs gets none when only something else is amended", async () => {
+test("a garment that was ordered without a drawing gets none when only something else is amended", async () => {
   const { amendment, amend } = await orderWithRose();
-  const garment = { ...garmentWith(taken), createdAt: "2020-01-01T00:00:00.000Z" };
-  const older = { orderDetailId: "older", garment };
-  expect(await amend({ ...amendment({ edge: "7", sleeve: 52 }), ...older })).toBeUndefined();
-  expect(await amend({ ...amendment({ edge: "40", sleeve: 50 }), ...older })).toBe(1);
+  const undrawn = { orderDetailId: "undrawn" };
+  expect(await amend({ ...amendment({ edge: "7", sleeve: 52 }), ...undrawn })).toBeUndefined();
+  expect(await amend({ ...amendment({ edge: "40", sleeve: 50 }), ...undrawn })).toBe(1);
 });
 
 test("a version that cannot be stored is logged, and does not fail the amendment", async () => {

@@ -50,3 +50,38 @@ test("a strip that was ordered is known by its code also after it was deleted, a
   await untilShown(fill(t.designCodesUnknown, { codes: "999" }));
   expect(document.body.textContent).toContain("40 is known");
 });
+
+test("codes that no lane of the chosen design takes are named, and so is the design that a garment is first drawn in", async () => {
+  const { database } = await openTestTill();
+  const groupBindings = [asked("ring-1", "edge")];
+  await database.tappe_sets.insert(aSet({ id: "rose", brandId: "b", isDefault: true, groupBindings }));
+  await database.tappe_sets.insert(aSet({ id: "empty", name: "Empty", brandId: "b" }));
+  for (const code of ["7", "40"]) await database.tappe_tiles.insert(aTile(code, { brandId: "b", library: "strips" }));
+  const fields = ["edge", "lace", "remark"].map((id) =>
+    documentFor("attribute_fields", {
+      id,
+      inputType: "TEXT",
+      active: true,
+      ...(id !== "remark" && { imageLibrary: "strips" }),
+    }),
+  );
+  const chain: AttributeChain = { groups: [], fields, options: [], storePrices: [] };
+  const { entries } = answering({ edge: "7", lace: "no strip", remark: "40" });
+  const { garment } = ordering(undefined as never, answering({ edge: "40" }));
+  const garments = [
+    { orderDetailId: "default", entries },
+    { orderDetailId: "empty", entries, designSetId: "empty" },
+    { orderDetailId: "amended", entries, ordered: { garment } },
+  ];
+  function Warnings() {
+    const warnings = useDesignWarnings({ businessLine: "tappe", garments }, chain);
+    return <p>{JSON.stringify([...warnings])}</p>;
+  }
+  const { remove } = renderScreen(<Warnings />, { database });
+  onTestFinished(() => remove());
+  const expected = [
+    ["empty", fill(t.designCodesUntaken, { name: "Empty", codes: "7, no strip" })],
+    ["amended", fill(t.designFirstDrawing, { name: "Classic" })],
+  ];
+  await vi.waitFor(() => expect(document.body.textContent).toBe(JSON.stringify(expected)));
+});

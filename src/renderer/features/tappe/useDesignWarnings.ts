@@ -3,7 +3,7 @@ import { foldCode } from "#pattern/design/answers.ts";
 import { chooseGarmentSet, keptDesign, type SetChoiceSources } from "#pattern/design/garment-set.ts";
 import { designNamedInVain } from "#pattern/design/set-choice.ts";
 import { tileSpellings } from "#pattern/design/tile-lookup.ts";
-import { tilesAnswered, unknownCodes } from "#pattern/design/unknown-codes.ts";
+import { tilesAnswered, unknownCodes, untakenCodes } from "#pattern/design/unknown-codes.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
@@ -19,7 +19,7 @@ interface WarnedGarment
   extends Pick<DraftGarment, "orderDetailId" | "entries" | "designSetId">, Pick<SetChoiceSources, "ordered"> {}
 
 /**
- * Says, by `orderDetailId`, which garments are not drawn in the design that was asked for, and which codes have no strip. A
+ * Says, by `orderDetailId`, which garments are not drawn in the design that was asked for, and which codes are not drawn. A
  * brand without any strips draws none, and its codes mean something to the workshop only.
  */
 export function useDesignWarnings(
@@ -39,7 +39,10 @@ export function useDesignWarnings(
     return garments.map(({ orderDetailId, entries, designSetId: pickedSetId, ordered }) => {
       const answers = { fields, options, entries };
       const choice = chooseGarmentSet({ ...answers, sets, pickedSetId, ordered });
-      return { orderDetailId, answers, choice, kept: keptDesign({ ordered, pickedSetId }, choice.set) };
+      // Nothing tells which of several designs such a garment was ordered in.
+      const isFirstDrawing =
+        ordered && !ordered.design && choice.set && choice.source === "default" && choice.activeSets.length > 1;
+      return { orderDetailId, answers, choice, isFirstDrawing, kept: keptDesign({ ordered, pickedSetId }, choice.set) };
     });
   }, [isPatterned, sets, chain, garments]);
   const meant = asked.flatMap(({ choice, answers }) =>
@@ -47,15 +50,20 @@ export function useDesignWarnings(
   );
   const read = useTolerantStream("strips", tilesWithIds$, meant.length > 0 && [...new Set(meant)].sort());
   return useMemo(() => {
-    const warnings = asked.flatMap(({ orderDetailId, answers, choice, kept }) => {
+    const warnings = asked.flatMap(({ orderDetailId, answers, choice, kept, isFirstDrawing }) => {
+      const { set } = choice;
       const unused = designNamedInVain(choice, answers);
       // The strips of an ordered garment are kept with it, whatever has become of the library.
       const keptCodes = kept?.codes.flatMap(({ code, found }) => (found ? foldCode(code) : [])) ?? [];
-      const unknown = choice.set && spellings ? unknownCodes(choice.set, answers, spellings, read) : [];
-      const codes = unknown.filter((code) => !keptCodes.includes(foldCode(code)));
+      const listed = (codes: readonly string[]) =>
+        codes.filter((code) => !keptCodes.includes(foldCode(code))).join(", ");
+      const unknown = listed(set && spellings ? unknownCodes(set, answers, spellings, read) : []);
+      const untaken = listed(set && spellings ? untakenCodes(set, answers, read) : []);
       const texts = [
         unused ? fill(t.designNotLinked, { name: unused.name }) : notFoundText(t, choice),
-        codes.length > 0 && fill(t.designCodesUnknown, { codes: codes.join(", ") }),
+        unknown && fill(t.designCodesUnknown, { codes: unknown }),
+        untaken && fill(t.designCodesUntaken, { codes: untaken, name: set?.name ?? "" }),
+        isFirstDrawing && fill(t.designFirstDrawing, { name: set?.name ?? "" }),
       ].filter(Boolean);
       return texts.length > 0 ? [[orderDetailId, texts.join(" ")] as const] : [];
     });

@@ -33,6 +33,11 @@ const en = {
   designBlankName: "New design",
   designCreatedToast: "Design “{name}” created.",
   designCodesUnknown: "Codes with no strip: {codes}.",
+  designCodesUntaken:
+    "Not drawn by design “{name}”: {codes}. Link its lanes under “Till links”, or choose another design.",
+  designFirstDrawing:
+    "This garment was ordered without an embroidery sheet, and is now drawn in design “{name}”. Another design can be chosen in the preview.",
+  designNotDrawn: "This garment was ordered without an embroidery sheet. Choose the design to draw it in.",
   designNotFound: "Design “{name}” was not found, so the default design is used.",
   designNotFoundKept: "Design “{name}” was not found, so the design chosen before is used.",
   designChangedSince: "The design has changed since the order.",
@@ -60,10 +65,12 @@ const en = {
   tappeLanesFilled: "places filled",
   tappeCodesNotFound: "Codes not found:",
   tappeNothingFilled: "Nothing is drawn yet. Enter the codes of the strips.",
+  tappeLanesEmpty:
+    "Nothing is drawn: the lanes of this design are empty. Fill them, or link them to the order form under “Till links”.",
   tappeTooDetailed: "This sheet is too detailed to be saved with the order. Choose simpler strips or motifs.",
   tappeUnavailable: "This design was made for another version of the sheet layout. Update the till to see it.",
   tappeDrawFailed: "The sheet could not be drawn.",
-  tappeLibraryEmpty: "No strips have been imported into {libs}.",
+  tappeLibraryEmpty: "No strips have been imported into {libs}. Import them in “Designs”, under “Library”.",
   tappeSheetAlt: "Embroidery sheet",
   tappePiecesLabel: "Pieces",
   tappeWholeSheet: "Whole sheet",
@@ -96,6 +103,11 @@ const fa: Translated<typeof en> = {
   designNeedsOption:
     "این طرح هنوز قابل سفارش نیست. فرم سفارش طرح را می‌پرسد و این طرح در گزینه‌هایش نیست، پس هر پاسخی طرح را عوض می‌کند. نام آن را در پنل مدیریت به همان پرسش اضافه کنید.",
   designCodesUnknown: "کدهای بدون نوار: {codes}.",
+  designCodesUntaken:
+    "طرح «{name}» این کدها را نمی‌کشد: {codes}. ردیف‌هایش را در «وصل‌های صندوق» وصل کنید، یا طرح دیگری انتخاب کنید.",
+  designFirstDrawing:
+    "این لباس بدون برگهٔ سوزن‌دوزی سفارش شده و حالا با طرح «{name}» کشیده می‌شود. در پیش‌نمایش می‌توانید طرح دیگری انتخاب کنید.",
+  designNotDrawn: "این لباس بدون برگهٔ سوزن‌دوزی سفارش شده است. طرحی را که باید با آن کشیده شود انتخاب کنید.",
   designNotFound: "طرح «{name}» پیدا نشد، به همین دلیل طرح پیش‌فرض به کار می‌رود.",
   designNotFoundKept: "طرح «{name}» پیدا نشد، به همین دلیل طرحی که پیش‌تر انتخاب شده بود به کار می‌رود.",
   designChangedSince: "طرح پس از سفارش تغییر کرده است.",
@@ -142,10 +154,12 @@ const fa: Translated<typeof en> = {
   tappeLanesFilled: "جا پر شده",
   tappeCodesNotFound: "کدهای پیدانشده:",
   tappeNothingFilled: "هنوز چیزی کشیده نشده است. کد نوارها را بنویسید.",
+  tappeLanesEmpty:
+    "چیزی کشیده نمی‌شود: ردیف‌های این طرح خالی‌اند. آن‌ها را پر کنید، یا در «وصل‌های صندوق» به فرم سفارش وصل کنید.",
   tappeTooDetailed: "جزئیات این برگه بیش از آن است که همراه سفارش ذخیره شود. نوارها یا گل‌های ساده‌تری انتخاب کنید.",
   tappeUnavailable: "این طرح برای نسخهٔ دیگری از چیدمان برگه ساخته شده است. برای دیدن آن، صندوق را به‌روز کنید.",
   tappeDrawFailed: "برگه کشیده نشد.",
-  tappeLibraryEmpty: "هنوز نواری در {libs} وارد نشده است.",
+  tappeLibraryEmpty: "هنوز نواری در {libs} وارد نشده است. در «طرح‌ها»، بخش «کتابخانه»، نوار وارد کنید.",
   tappeSheetAlt: "برگهٔ سوزن‌دوزی",
   tappePiecesLabel: "قطعه‌ها",
   tappeWholeSheet: "همهٔ برگه",
@@ -198,6 +212,11 @@ const ur: Translated<typeof en> = {
   designBlankName: "نیا ڈیزائن",
   designCreatedToast: "ڈیزائن ”{name}“ بن گیا۔",
   designCodesUnknown: "بغیر پٹی کے کوڈ: {codes}۔",
+  designCodesUntaken:
+    "ڈیزائن ”{name}“ میں یہ کوڈ نہیں بنتے: {codes}۔ اس کی قطاریں ”ٹرمینل کے جوڑ“ میں جوڑیں، یا کوئی اور ڈیزائن چنیں۔",
+  designFirstDrawing:
+    "یہ لباس کڑھائی کی شیٹ کے بغیر آرڈر ہوا تھا، اب ڈیزائن ”{name}“ میں بنے گا۔ پیش منظر میں کوئی اور ڈیزائن چن سکتے ہیں۔",
+  designNotDrawn: "یہ لباس کڑھائی کی شیٹ کے بغیر آرڈر ہوا تھا۔ جس ڈیزائن میں اسے بننا ہے، وہ چنیں۔",
   designNotFound: "ڈیزائن ”{name}“ نہیں ملا، اس لیے ڈیفالٹ ڈیزائن استعمال ہو گا۔",
   designNotFoundKept: "ڈیزائن ”{name}“ نہیں ملا، اس لیے پہلے سے چنا ہوا ڈیزائن استعمال ہو گا۔",
   designChangedSince: "آرڈر کے بعد ڈیزائن بدل گیا ہے۔",
@@ -224,10 +243,12 @@ const ur: Translated<typeof en> = {
   tappeLanesFilled: "جگہیں بھری ہیں",
   tappeCodesNotFound: "جو کوڈ نہیں ملے:",
   tappeNothingFilled: "ابھی کچھ نہیں بنا۔ پٹیوں کے کوڈ لکھیں۔",
+  tappeLanesEmpty:
+    "کچھ نہیں بنتا: اس ڈیزائن کی قطاریں خالی ہیں۔ انہیں بھریں، یا ”ٹرمینل کے جوڑ“ میں آرڈر فارم سے جوڑیں۔",
   tappeTooDetailed: "اس شیٹ میں اتنی باریکی ہے کہ یہ آرڈر کے ساتھ محفوظ نہیں ہو سکتی۔ سادہ پٹیاں یا گل چنیں۔",
   tappeUnavailable: "یہ ڈیزائن شیٹ کی ترتیب کے کسی اور ورژن کے لیے بنا ہے۔ دیکھنے کے لیے ٹرمینل اپڈیٹ کریں۔",
   tappeDrawFailed: "شیٹ نہیں بن سکی۔",
-  tappeLibraryEmpty: "ابھی {libs} میں کوئی پٹی امپورٹ نہیں ہوئی۔",
+  tappeLibraryEmpty: "ابھی {libs} میں کوئی پٹی امپورٹ نہیں ہوئی۔ ”ڈیزائن“ میں ”لائبریری“ سے امپورٹ کریں۔",
   tappeSheetAlt: "کڑھائی کی شیٹ",
   tappePiecesLabel: "ٹکڑے",
   tappeWholeSheet: "پوری شیٹ",

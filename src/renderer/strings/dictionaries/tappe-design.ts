@@ -141,6 +141,7 @@ const en = {
   tdPickerHelpAny: "Pick a strip or motif.",
   tdSearchTiles: "Search by code or name",
   tdNoTilesMatch: "Nothing matches.",
+  tdNoTilesYet: "There are none yet. Import a library file first: in “Designs”, under “Library”.",
 
   // The strip library
   tdLibraryTitle: "Strip library",
@@ -355,6 +356,7 @@ const fa: Translated<typeof en> = {
   tdPickerHelpAny: "یک نوار یا گل انتخاب کنید.",
   tdSearchTiles: "جست‌وجو با کد یا نام",
   tdNoTilesMatch: "چیزی پیدا نشد.",
+  tdNoTilesYet: "هنوز چیزی نیست. اول یک فایل کتابخانه وارد کنید: در «طرح‌ها»، بخش «کتابخانه».",
 
   tdLibraryTitle: "کتابخانهٔ نوارها",
   tdLibraryIntro: "همهٔ نوارها و گل‌هایی که طرح‌ها می‌توانند بکشند. کد همان است که صندوق‌دار می‌نویسد.",
@@ -565,6 +567,7 @@ const ur: Translated<typeof en> = {
   tdPickerHelpAny: "کوئی پٹی یا گل چنیں۔",
   tdSearchTiles: "کوڈ یا نام سے تلاش کریں",
   tdNoTilesMatch: "کچھ نہیں ملا۔",
+  tdNoTilesYet: "ابھی کچھ نہیں۔ پہلے لائبریری فائل امپورٹ کریں: ”ڈیزائن“ میں، ”لائبریری“ کے تحت۔",
 
   tdLibraryTitle: "پٹیوں کی لائبریری",
   tdLibraryIntro: "سب پٹیاں اور گل جو ڈیزائن بنا سکتے ہیں۔ کوڈ وہی ہے جو کیشیئر لکھتا ہے۔",

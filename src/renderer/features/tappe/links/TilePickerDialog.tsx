@@ -58,7 +58,9 @@ export function TilePickerDialog({ title, tiles, kind, chosenId, onPick, onClose
             if (isNearEnd && limit < found.length) setListing({ search, limit: limit + BATCH });
           }}
         >
-          {found.length === 0 && <p className="col-span-3 text-muted-foreground">{t.tdNoTilesMatch}</p>}
+          {found.length === 0 && (
+            <p className="col-span-3 text-muted-foreground">{term ? t.tdNoTilesMatch : t.tdNoTilesYet}</p>
+          )}
           {found.slice(0, limit).map((tile) => (
             <Button
               key={tile.id}

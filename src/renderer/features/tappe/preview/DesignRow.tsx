@@ -22,9 +22,9 @@ interface DesignRowProps {
 /** The garment's design among the line's, and the ways to change it. */
 export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: DesignRowProps) {
   const t = useStrings();
-  const { activeSets, chosenSetId, canEditDesigns, choiceField, isChoiceRequired, source } = design;
+  const { activeSets, chosenSetId, canEditDesigns, choiceField, isChoiceRequired, isUndrawn, source } = design;
   const notFound = notFoundText(t, design);
-  const hasPicker = activeSets.length > 1 && (canEditDesigns || choiceField !== undefined);
+  const hasPicker = isUndrawn || (activeSets.length > 1 && (canEditDesigns || choiceField !== undefined));
   if (!hasPicker && !canEditDesigns) return null;
   return (
     <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-near gap-y-tight">

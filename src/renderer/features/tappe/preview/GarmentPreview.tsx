@@ -54,6 +54,7 @@ export function GarmentPreview(props: GarmentPreviewProps) {
   const preview = usePreview(props);
   const { plan, planFailure, exportName, onConfigure, shownSet } = preview;
   const readFailure = props.design?.readFailure;
+  const awaitsDesign = props.design?.isUndrawn && !props.design.chosenSetId && props.design.activeSets.length > 0;
   // An ordered garment keeps its own design, whatever that is called now.
   const notFound = props.design?.source === "default" && notFoundText(t, props.design);
   return (
@@ -77,12 +78,13 @@ export function GarmentPreview(props: GarmentPreviewProps) {
             <bdi>{notFound}</bdi>
           </p>
         )}
+        {awaitsDesign && <FirstDesign design={props.design} adjust={props.adjust} />}
         {shownSet && props.design && <OwnDesignVersion design={props.design} adjust={props.adjust} />}
         <Suspense fallback={<PreviewLoading />}>
           {shownSet ? (
             <TappeSetBody resolution={shownSet} exportName={exportName} />
           ) : (
-            !(readFailure && preview.chosenView === "set") && (
+            !((readFailure || awaitsDesign) && preview.chosenView === "set") && (
               <PreviewBody plan={plan} failure={planFailure} mode="fit" onConfigure={onConfigure} />
             )
           )}
@@ -90,6 +92,21 @@ export function GarmentPreview(props: GarmentPreviewProps) {
       </div>
       {preview.isExpanded && <PreviewDialog preview={preview} />}
     </>
+  );
+}
+
+/** Nothing tells which design a garment was ordered in that has none. */
+function FirstDesign({ design, adjust }: Pick<ComponentProps<typeof DesignRow>, "design" | "adjust">) {
+  const t = useStrings();
+  return (
+    <div className="mb-near grid gap-near text-xs">
+      <p role="status" className="text-warning">
+        {t.designNotDrawn}
+      </p>
+      <Suspense>
+        <DesignRow design={design} adjust={adjust} isCustomising={false} onEdit={undefined} onNew={undefined} />
+      </Suspense>
+    </div>
   );
 }
 

@@ -1,7 +1,7 @@
 import { act, useState } from "react";
 import { toast } from "sonner";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { answering, asked, aSet, aTile } from "#pattern/testing/documents.ts";
+import { answering, asked, aSet, aTile, ordering } from "#pattern/testing/documents.ts";
 import type { AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
 import { appError } from "#shared/errors.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
@@ -13,6 +13,7 @@ import { openTestTill } from "#ui/db/testing/till.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 import type { PreviewPlan } from "#ui/features/image-libraries/preview-plan.ts";
 import { PatternPreview } from "#ui/features/tappe/preview/PatternPreview.tsx";
+import type { PreviewedGarment } from "#ui/features/tappe/preview/useTappeSetResolution.ts";
 import { PERSON, renderScreen, WORDS } from "#ui/screens/testing.tsx";
 import { fill } from "#ui/strings/fill.ts";
 import { standInForHost } from "#ui/testing/host.ts";
@@ -45,7 +46,14 @@ afterEach(() => {
   seedPrintingHalted(false);
 });
 
-function show({ plan = NO_LAYERS, minSelections = 0, copiedSetId = "" } = {}) {
+interface Shown {
+  readonly plan?: PreviewPlan;
+  readonly minSelections?: number;
+  readonly copiedSetId?: string;
+  readonly ordered?: PreviewedGarment["ordered"];
+}
+
+function show({ plan = NO_LAYERS, minSelections = 0, copiedSetId = "", ordered }: Shown = {}) {
   const fields = [
     ...["edge", "lace"].map((id) => documentFor("attribute_fields", { id, inputType: "TEXT", active: true })),
     documentFor("attribute_fields", { id: "design", inputType: "SELECT", active: true, minSelections }),
@@ -56,7 +64,7 @@ function show({ plan = NO_LAYERS, minSelections = 0, copiedSetId = "" } = {}) {
     const [pickedSetId, onPick] = useState<string | undefined>(copiedSetId);
     return (
       <PatternPreview
-        garment={{ businessLine: "tappe", chain, entries, pickedSetId, isDraft: true }}
+        garment={{ businessLine: "tappe", chain, entries, pickedSetId, isDraft: !ordered, ordered }}
         plan={plan}
         adjust={{ fields, entries, onEntry: () => {}, onPick }}
         exportName={{ customerName: "Mina" }}
@@ -191,4 +199,15 @@ test("designs that could not be read are not shown as a garment without pictures
   show();
   await untilLoaded(WORDS.errorUnexpected);
   expect(document.body.textContent).not.toContain(WORDS.previewNothingConfigured);
+});
+
+test("a garment that was ordered without a drawing is drawn once its design is chosen, and an empty design says what it lacks", async () => {
+  await database.tappe_sets.insert(classic);
+  await database.tappe_sets.insert(aSet({ id: "rose", name: "Rose", brandId: "b" }));
+  show({ ordered: ordering(undefined as never, answering({ edge: "7", lace: "999" })) });
+  await untilLoaded(WORDS.designNotDrawn);
+  expect(button(WORDS.tappeViewSet)).toBeUndefined();
+  await press("Rose");
+  await untilLoaded(WORDS.tappeLanesEmpty);
+  expect(document.body.textContent).not.toContain(WORDS.designNotDrawn);
 });

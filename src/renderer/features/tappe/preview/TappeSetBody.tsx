@@ -47,7 +47,9 @@ export function TappeSetBody({ resolution, exportName, isExpanded = false, adjus
       <Legend resolution={resolution} />
       <SizeWarning resolution={resolution} />
       {resolution.filledCount === 0 && resolution.emptyLibraries.length === 0 && (
-        <NoPicture>{t.tappeNothingFilled}</NoPicture>
+        <NoPicture>
+          {resolution.groups.every(({ gap }) => gap === "unbound") ? t.tappeLanesEmpty : t.tappeNothingFilled}
+        </NoPicture>
       )}
       <TappeExportBar resolution={resolution} exportName={exportName} />
     </div>

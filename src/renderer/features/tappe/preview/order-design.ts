@@ -17,6 +17,8 @@ export interface TappeOrderDesign extends Pick<SetChoice, "activeSets" | "source
   readonly options: readonly Pick<AttributeOption, "id" | "fieldId" | "label" | "active">[];
   /** For an ordered garment: the design that it was made in. */
   readonly ownDesign?: OwnDesign | undefined;
+  /** It was ordered without any design. */
+  readonly isUndrawn?: boolean;
   /** The order cannot be taken while the question that names the design is unanswered. */
   readonly isChoiceRequired: boolean;
   readonly noDefaultSet: boolean;

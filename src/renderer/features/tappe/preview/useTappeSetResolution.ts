@@ -49,7 +49,8 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
   );
   const choice = useMemo(() => sources && chooseGarmentSet(sources), [sources]);
   const set = choice?.set;
-  const tilesRead = useTolerantStreamState("tappe tiles", tappeTiles$, set && brandId);
+  const isUndrawn = ordered !== undefined && !ordered.design;
+  const tilesRead = useTolerantStreamState("tappe tiles", tappeTiles$, (set ?? isUndrawn) && brandId);
   const tiles = tilesRead.value;
   const resolution = useMemo(() => sources && tiles && resolveGarment({ ...sources, tiles }), [sources, tiles]);
   // What is typed does not matter here, so that no key has to wait for it.
@@ -65,6 +66,7 @@ export function useTappeSetResolution(garment: PreviewedGarment): TappeOrderDesi
 
   return {
     ownDesign: ownDesign && { ...ownDesign, isRenewed: pickedSetId === ownDesign.setId },
+    isUndrawn,
     resolution,
     readFailure: firstFailureText(setsRead, t) ?? firstFailureText(tilesRead, t),
     activeSets: choice?.activeSets ?? NONE,
