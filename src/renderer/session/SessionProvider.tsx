@@ -26,6 +26,7 @@ export function SessionProvider({
       status,
       session: state.session,
       user,
+      dismissed: state.dismissed,
       roleConfigs: configs,
       authorizationReady: status === "signed-in" && user !== null,
       can: (capability) => user !== null && can(user, capability, { ...(storeId && { storeId }), configs }),

@@ -14,6 +14,8 @@ export interface SessionValue {
   readonly session: SessionInfo | null;
   /** The live user document. Arrives a moment after `session`. */
   readonly user: User | null;
+  /** The name of the person whom head office has just signed out by closing their account or moving it elsewhere. */
+  readonly dismissed?: string | undefined;
   /** The brand's overrides of each role's capabilities. */
   readonly roleConfigs: readonly RoleConfig[];
   /** False until the user has loaded; until then `can` returns false. */

@@ -135,18 +135,20 @@ const REMOVALS: readonly (readonly [string, Partial<User>])[] = [
 describe.each(REMOVALS)("when head office %s", (_what, change) => {
   const apply = () => database.users.modify("ali", (user) => ({ ...user, ...change }));
 
-  test("the till signs them out at once", async () => {
+  test("the till signs them out at once, and tells why until somebody signs in", async () => {
     const session = await signedIn();
     await apply();
-    await vi.waitFor(() => expect(session.current()).toMatchObject({ status: "signed-out", user: null }));
+    await vi.waitFor(() => expect(session.current()).toMatchObject({ status: "signed-out", dismissed: "ali" }));
     expect(kept).toBeNull();
+    await session.signIn("Sara", "right");
+    expect(session.current().dismissed).toBeUndefined();
   });
 
   test("a till that was off meanwhile does not restore their session", async () => {
     await signedIn();
     end();
     await apply();
-    expect((await start()).current()).toMatchObject({ status: "signed-out", session: null });
+    expect((await start()).current()).toMatchObject({ status: "signed-out", dismissed: "ali" });
     expect(kept).toBeNull();
   });
 });

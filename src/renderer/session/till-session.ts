@@ -17,7 +17,7 @@ import { findUserByUsername } from "#ui/session/people.ts";
 import { isQuickSwitchEnabled, mayTakeOverTill } from "#ui/session/reach.ts";
 import type { SessionValue } from "#ui/session/session-value.ts";
 
-interface SessionState extends Pick<SessionValue, "status" | "session" | "user" | "roleConfigs"> {
+interface SessionState extends Pick<SessionValue, "status" | "session" | "user" | "dismissed" | "roleConfigs"> {
   /** Set when the live read of the user or the roles has failed. The old values must then not be used. */
   readonly failure?: unknown;
 }
@@ -134,7 +134,7 @@ export class TillSession {
           found: person !== undefined,
           active: person?.active,
         });
-        await this.#endNow("account no longer valid");
+        await this.#endNow("account no longer valid", kept.user.name);
       }
     } catch (error) {
       if (isOver()) return;
@@ -175,20 +175,21 @@ export class TillSession {
   }
 
   /** Signs this user out, unless another user has taken over meanwhile. */
-  #end(reason: string, userId: string | undefined): Promise<void> {
+  #end(reason: string, userId: string | undefined, dismissed?: string): Promise<void> {
     return this.#inTurn(async () => {
       const { session } = this.current();
-      if (session && session.user.userId === userId) await this.#endNow(reason);
+      if (session && session.user.userId === userId) await this.#endNow(reason, dismissed);
     });
   }
 
-  async #endNow(reason: string): Promise<void> {
+  async #endNow(reason: string, dismissed?: string): Promise<void> {
     try {
       await invoke("auth:sign-out");
     } catch (error) {
       log.error("auth", "sign-out failed in main", { reason: toAppError(error).code });
     }
     this.#setSession(null, null);
+    this.#set({ dismissed });
     log.info("auth", "session ended", { reason });
   }
 
@@ -211,9 +212,9 @@ export class TillSession {
   #onPerson(person: User | undefined): void {
     const { session } = this.current();
     if (!session) return;
-    const { userId } = session.user;
+    const { userId, name } = session.user;
     if (!person) {
-      void this.#end("user record disappeared", userId);
+      void this.#end("user record disappeared", userId, name);
     } else if (this.#mayWorkHere(person, session)) {
       this.#set({ user: person });
       const user = sessionUserOf(person);
@@ -224,7 +225,7 @@ export class TillSession {
       );
     } else {
       log.warn("auth", "the signed-in account was deactivated; signing out", { userId });
-      void this.#end("account deactivated", userId);
+      void this.#end("account deactivated", userId, name);
     }
   }
 
@@ -250,7 +251,7 @@ export class TillSession {
   }
 
   #setSession(session: SessionInfo | null, user: User | null): void {
-    this.#set(session ? { status: "signed-in", session, user } : SIGNED_OUT);
+    this.#set(session ? { status: "signed-in", session, user, dismissed: undefined } : SIGNED_OUT);
     const userId = session?.user.userId;
     if (userId !== this.#personId.value) this.#personId.next(userId);
   }

@@ -71,7 +71,9 @@ export function SelectField({ field, options, entry, accessibleName, invalid, co
 
   return (
     <>
-      {isDropdown(field) ? (
+      {options.length === 0 ? (
+        !offersAdding && <p className="text-muted-foreground">{t.orderNoOptions}</p>
+      ) : isDropdown(field) ? (
         <>
           <FormSelect
             aria-label={accessibleName}
@@ -84,8 +86,6 @@ export function SelectField({ field, options, entry, accessibleName, invalid, co
           />
           {detailsOf(picked)}
         </>
-      ) : options.length === 0 ? (
-        !offersAdding && <p className="text-muted-foreground">{t.orderNoOptions}</p>
       ) : isSingleChoice(field) ? (
         <RadioGroup
           aria-label={accessibleName}

@@ -100,7 +100,12 @@ export function GoodsPanel(props: GoodsPanelProps) {
         )}
         {catalogue && <CategoryRow categories={catalogue.categories} browsed={browsed} onBrowse={browse} />}
         <div ref={list} className="-m-tight min-h-0 flex-1 scroll-pb-32 overflow-y-auto p-tight pb-32">
-          <GoodsResults results={results} disabled={disabled} hasText={text.trim() !== ""} onPick={panel.pick} />
+          <GoodsResults
+            {...{ results, disabled }}
+            hasText={text.trim() !== ""}
+            hasCategory={categoryId !== undefined}
+            onPick={panel.pick}
+          />
         </div>
         <p className="flex items-center gap-tight text-xs text-muted-foreground">
           <Lock className="size-3.5" />

@@ -17,10 +17,11 @@ interface GoodsResultsProps {
   readonly results: GoodsSearchResult | undefined;
   readonly disabled: boolean;
   readonly hasText: boolean;
+  readonly hasCategory: boolean;
   readonly onPick: (hit: GoodsHit) => void;
 }
 
-export function GoodsResults({ results, disabled, hasText, onPick }: GoodsResultsProps) {
+export function GoodsResults({ results, disabled, hasText, hasCategory, onPick }: GoodsResultsProps) {
   const t = useStrings();
   // Every new order mounts this list, and must not wait for the rows that are out of sight.
   const rowLimit = useDebounced(Infinity, ROWS_IN_SIGHT);
@@ -30,7 +31,9 @@ export function GoodsResults({ results, disabled, hasText, onPick }: GoodsResult
     return (
       <div className="rounded-card border border-dashed border-input p-screen text-center">
         <p className="font-label">{hasText ? t.goodsNoMatch : t.goodsCategoryEmpty}</p>
-        <p className="text-xs text-muted-foreground">{hasText ? t.goodsNoMatchHint : t.goodsCategoryEmptyHint}</p>
+        <p className="text-xs text-muted-foreground">
+          {hasText ? t.goodsNoMatchHint : hasCategory ? t.goodsCategoryEmptyHint : t.goodsNoneOnSaleHint}
+        </p>
       </div>
     );
   }

@@ -1,10 +1,12 @@
 import Repeat from "lucide-react/icons/repeat";
 import { garmentsAsCounted } from "#shared/business/orders/order-totals.ts";
+import { isInShop } from "#shared/business/workshop/garment-status.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
-import { GarmentsAwaited, linesHeading } from "#ui/features/order-actions/order-pieces.tsx";
+import { GarmentsAwaited, linesHeading, Notice } from "#ui/features/order-actions/order-pieces.tsx";
+import { useShelfRack } from "#ui/features/shelves/useShelfRack.ts";
 import { GarmentRow, type GarmentRowProps } from "#ui/screens/orders/GarmentRow.tsx";
 import { SummaryCard } from "#ui/screens/orders/SummaryCard.tsx";
 import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
@@ -39,6 +41,7 @@ export function GarmentsCard({ model }: { readonly model: SummaryModel }) {
       )}
       <ErrorRegion error={repeat.error} />
       <GarmentsAwaited view={view} wanted={model.mark.wanted} />
+      {garments.some(({ status }) => isInShop(status) && status !== "ready_for_delivery") && <NoBins />}
       <ul className="grid grid-cols-[minmax(0,1fr)_auto] gap-near">
         {garmentsAsCounted(order, garments).map((garment) => (
           <GarmentRow key={garment.id} {...rowOf(model, garment)} />
@@ -46,6 +49,12 @@ export function GarmentsCard({ model }: { readonly model: SummaryModel }) {
       </ul>
     </SummaryCard>
   );
+}
+
+/** Without a bin no garment can be finished. */
+function NoBins() {
+  const t = useStrings();
+  return useShelfRack()?.activeBins === 0 && <Notice tone="warning">{t.shelvesNoBinsForOrder}</Notice>;
 }
 
 function rowOf(model: SummaryModel, garment: OrderDetail): GarmentRowProps {

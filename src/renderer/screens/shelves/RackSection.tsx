@@ -42,7 +42,7 @@ export function RackSection({ rack, isSearching, ...choice }: RackSectionProps) 
         )
       }
       actions={
-        isOpen && rack?.layoutMissing === false ? (
+        isOpen && rack && !rack.layoutMissing && hasBins(rack) ? (
           <Button variant="outline" size="sm" aria-pressed={isTransposed} onClick={() => setTransposed(!isTransposed)}>
             <FlipHorizontal2 />
             {t.shelvesRackTranspose}
@@ -63,6 +63,8 @@ export function RackSection({ rack, isSearching, ...choice }: RackSectionProps) 
   );
 }
 
+const hasBins = ({ activeBins, occupiedBins }: ShelfRack) => activeBins + occupiedBins > 0;
+
 interface BoardProps extends BinChoice {
   readonly rack: ShelfRack;
   readonly isTransposed: boolean;
@@ -73,6 +75,9 @@ function Board(props: BoardProps) {
   const { rack } = props;
   if (rack.layoutMissing && rack.strays.length === 0) {
     return <EmptyNotice icon={LayoutGrid} title={t.shelvesRackNoLayout} hint={t.shelvesRackNoLayoutHint} />;
+  }
+  if (!hasBins(rack)) {
+    return <EmptyNotice icon={LayoutGrid} title={t.shelvesNoBins} hint={t.shelvesNoBinsHint} />;
   }
   return (
     <div className="-my-near grid grid-cols-1 gap-near">

@@ -1,4 +1,6 @@
+import UserX from "lucide-react/icons/user-x";
 import { lazy, useEffect, useState } from "react";
+import { Alert } from "#ui/components/Alert.tsx";
 import { useAttendanceOn } from "#ui/features/attendance/useAttendanceOn.ts";
 import { DataLossNotice, useDataLoss } from "#ui/features/backup/DataLossNotice.tsx";
 import { PairAgainNotice } from "#ui/features/pairing/PairAgainNotice.tsx";
@@ -6,6 +8,9 @@ import { BootstrapGate } from "#ui/screens/pairing/BootstrapGate.tsx";
 import { useAwaitingBootstrap } from "#ui/screens/pairing/useAwaitingBootstrap.ts";
 import { SignInView } from "#ui/screens/sign-in/SignInView.tsx";
 import { useSignIn } from "#ui/screens/sign-in/useSignIn.ts";
+import { useSession } from "#ui/session/session-value.ts";
+import { fill } from "#ui/strings/fill.ts";
+import { useStrings } from "#ui/strings/language.tsx";
 
 const RecoveryScreen = lazy(async () => ({
   default: (await import("#ui/screens/sign-in/RecoveryScreen.tsx")).RecoveryScreen,
@@ -38,8 +43,22 @@ export function SignInScreen({ onShown }: { readonly onShown?: () => void }) {
         <>
           <PairAgainNotice />
           <DataLossNotice />
+          <DismissedNotice />
         </>
       }
     />
+  );
+}
+
+function DismissedNotice() {
+  const t = useStrings();
+  const { dismissed } = useSession();
+  return (
+    dismissed !== undefined && (
+      <Alert variant="warning" role="status">
+        <UserX />
+        <p>{fill(t.signInAccountClosed, { name: dismissed })}</p>
+      </Alert>
+    )
   );
 }

@@ -25,7 +25,7 @@ const en = {
   // The passphrase
   passphraseTitle: "Passphrase",
   passphraseIntro: "Every backup is locked with this passphrase. You need it to restore on any computer.",
-  passphraseMissing: "No backup is taken until a passphrase is set.",
+  passphraseMissing: "No backup is taken until a manager has set a passphrase here.",
   passphraseSet: "Set passphrase",
   passphraseChange: "Change passphrase",
   passphraseWarning:
@@ -168,7 +168,7 @@ const fa: Translated<typeof en> = {
 
   passphraseTitle: "عبارت عبور",
   passphraseIntro: "همهٔ پشتیبان‌ها با این عبارت قفل می‌شوند. برای بازیابی روی هر رایانه‌ای به آن نیاز دارید.",
-  passphraseMissing: "تا عبارت عبور تعیین نشود، پشتیبانی گرفته نمی‌شود.",
+  passphraseMissing: "تا مدیر اینجا عبارت عبور تعیین نکند، پشتیبانی گرفته نمی‌شود.",
   passphraseSet: "تعیین عبارت عبور",
   passphraseChange: "تغییر عبارت عبور",
   passphraseWarning:
@@ -304,7 +304,7 @@ const ur: Translated<typeof en> = {
 
   passphraseTitle: "پاس فریز",
   passphraseIntro: "ہر بیک اپ اس پاس فریز سے مقفل ہوتا ہے۔ کسی بھی کمپیوٹر پر بحالی کے لیے یہ ضروری ہے۔",
-  passphraseMissing: "پاس فریز مقرر ہونے تک کوئی بیک اپ نہیں لیا جائے گا۔",
+  passphraseMissing: "جب تک مینیجر یہاں پاس فریز مقرر نہ کرے، کوئی بیک اپ نہیں لیا جائے گا۔",
   passphraseSet: "پاس فریز مقرر کریں",
   passphraseChange: "پاس فریز بدلیں",
   passphraseWarning:

@@ -55,6 +55,8 @@ const en = {
   shelvesSaving: "Saving…",
   shelvesNoBins: "This branch has no bin in use",
   shelvesNoBinsHint: "A manager adds bins in the dashboard.",
+  shelvesNoBinsForOrder:
+    "A garment can be handed over once it has been in a bin, and this branch has no bin in use. A manager adds bins in the dashboard.",
   shelvesCompleteEarns: "earns",
   shelvesPlanLegend: "Where each garment goes",
   shelvesSuggestionWithOrder: "with the rest of this order",
@@ -145,6 +147,8 @@ const fa: Translated<typeof en> = {
   shelvesSaving: "در حال ثبت…",
   shelvesNoBins: "این شعبه خانهٔ فعالی ندارد",
   shelvesNoBinsHint: "مدیر خانه‌ها را در پنل مدیریت اضافه می‌کند.",
+  shelvesNoBinsForOrder:
+    "لباس پس از رفتن به خانهٔ قفسه تحویل داده می‌شود و این شعبه خانهٔ فعالی ندارد. مدیر خانه‌ها را در پنل مدیریت اضافه می‌کند.",
   shelvesCompleteEarns: "با دستمزد",
   shelvesPlanLegend: "جای هر لباس",
   shelvesSuggestionWithOrder: "کنار بقیهٔ لباس‌های این سفارش",
@@ -231,6 +235,8 @@ const ur: Translated<typeof en> = {
   shelvesSaving: "محفوظ ہو رہا ہے…",
   shelvesNoBins: "اس برانچ میں کوئی فعال خانہ نہیں",
   shelvesNoBinsHint: "مینیجر ڈیش بورڈ میں خانے شامل کرتا ہے۔",
+  shelvesNoBinsForOrder:
+    "لباس خانے میں رکھے جانے کے بعد ہی دیا جا سکتا ہے، اور اس برانچ میں کوئی فعال خانہ نہیں۔ مینیجر ڈیش بورڈ میں خانے شامل کرتا ہے۔",
   shelvesCompleteEarns: "کی اجرت",
   shelvesPlanLegend: "کون سا لباس کہاں جائے گا",
   shelvesSuggestionWithOrder: "اس آرڈر کے باقی لباسوں کے ساتھ",

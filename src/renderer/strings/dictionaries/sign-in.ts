@@ -13,7 +13,10 @@ const en = {
   signIn: "Sign in",
   signingIn: "Signing in…",
   signInFailed: "The username or password is not right.",
-  signInWrongBranch: "This till belongs to another branch. Sign in at your own branch’s till.",
+  signInWrongBranch:
+    "This till belongs to another branch. Sign in at your own branch’s till. If you work here, a manager adds you to this branch in the dashboard.",
+  signInAccountClosed:
+    "{name} may no longer work at this till. An order that was not finished is kept under “Parked orders”. If this is a mistake, ask the brand administrator.",
   signOut: "Sign out",
   changePasswordTitle: "Change password",
   changePasswordRequired: "You must change your password before you go on.",
@@ -63,7 +66,10 @@ const fa: Translated<typeof en> = {
   signIn: "ورود",
   signingIn: "در حال ورود…",
   signInFailed: "نام کاربری یا رمز عبور درست نیست.",
-  signInWrongBranch: "این پایانه متعلق به شعبه دیگری است. برای ورود از پایانه شعبه خودتان استفاده کنید.",
+  signInWrongBranch:
+    "این پایانه متعلق به شعبه دیگری است. برای ورود از پایانه شعبه خودتان استفاده کنید. اگر همین‌جا کار می‌کنید، مدیر شما را در پنل مدیریت به این شعبه اضافه می‌کند.",
+  signInAccountClosed:
+    "{name} دیگر اجازهٔ کار با این صندوق را ندارد. سفارشی که ناتمام مانده زیر «سفارش‌های نگه‌داشته» محفوظ است. اگر اشتباهی شده، از مدیر برند بخواهید.",
   signOut: "خروج",
   changePasswordTitle: "تغییر رمز عبور",
   changePasswordRequired: "پیش از ادامه باید رمز عبور خود را تغییر دهید.",
@@ -113,7 +119,10 @@ const ur: Translated<typeof en> = {
   signIn: "سائن ان کریں",
   signingIn: "سائن ان ہو رہا ہے…",
   signInFailed: "یوزر نیم یا پاس ورڈ درست نہیں۔",
-  signInWrongBranch: "یہ ٹرمینل دوسری برانچ کا ہے۔ اپنی برانچ کے ٹرمینل سے سائن ان کریں۔",
+  signInWrongBranch:
+    "یہ ٹرمینل دوسری برانچ کا ہے۔ اپنی برانچ کے ٹرمینل سے سائن ان کریں۔ اگر آپ یہیں کام کرتے ہیں تو مینیجر آپ کو ڈیش بورڈ میں اس برانچ میں شامل کرتا ہے۔",
+  signInAccountClosed:
+    "{name} اب اس ٹرمینل پر کام نہیں کر سکتے۔ جو آرڈر ادھورا رہ گیا وہ ”روکے ہوئے آرڈر“ میں محفوظ ہے۔ اگر یہ غلطی ہے تو برانڈ کے منتظم سے کہیں۔",
   signOut: "سائن آؤٹ",
   changePasswordTitle: "پاس ورڈ بدلیں",
   changePasswordRequired: "آگے بڑھنے سے پہلے اپنا پاس ورڈ بدلنا ضروری ہے۔",
