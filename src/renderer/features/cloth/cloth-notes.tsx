@@ -5,7 +5,7 @@ import type { StockIssue } from "#shared/business/stock/goods-verdicts.ts";
 import { GOODS_LOW_LEFT, type StockLine } from "#shared/business/stock/stock-line.ts";
 import type { OrderCloth } from "#shared/collections/order-detail/order-detail.blocks.ts";
 import { unitPriceText } from "#ui/features/cloth/cloth-text.tsx";
-import { goodsIssueText, type StockNote } from "#ui/features/goods/line-texts.tsx";
+import { goodsIssueText, leftOf, type StockNote } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { approvalReasonLabel } from "#ui/features/stock-approval/approval-reasons.ts";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
@@ -30,8 +30,8 @@ export function stockNote(view: StockLine, t: Strings): StockNote | undefined {
     return { tone: "success", text: fill(t.goodsApprovedBy, { name: approval.approvedByName, reason }) };
   }
   if (state === "blocked") {
-    const left = Math.max(0, view.onHand ?? 0);
-    return { tone: "destructive", text: fillNodes(t.clothBlocked, { qty: length(left), len: length(view.onTicket) }) };
+    const amounts = { qty: length(leftOf(view.onHand)), len: length(view.onTicket) };
+    return { tone: "destructive", text: fillNodes(t.clothBlocked, amounts) };
   }
   if (state === "reblocked") {
     return { tone: "destructive", text: fillNodes(t.goodsReBlocked, { qty: length(approval?.quantity ?? 0) }) };

@@ -25,11 +25,12 @@ export const goodsLineName = ({ title, sku, variantId, variantLabel }: NamedPiec
 
 export const goodsLineAnchorId = (orderDetailId: string): string => `goods-line-${orderDetailId}`;
 
+/** What a sentence says is left. Two tills that sold the same pieces have sold more than there were. */
+export const leftOf = (onHand: number | null | undefined): number => Math.max(0, onHand ?? 0);
+
 export function stateNote(line: StockLine, t: Strings): StockNote | undefined {
   const { after, approval, onHand } = line;
-  const qty = (quantity: number | null | undefined) => ({
-    qty: <QuantityText quantity={quantity ?? 0} unit={line.unit} />,
-  });
+  const qty = (quantity = 0) => ({ qty: <QuantityText quantity={quantity} unit={line.unit} /> });
   switch (line.state) {
     case "checking":
       return { tone: "muted", text: t.loading };
@@ -39,14 +40,14 @@ export function stateNote(line: StockLine, t: Strings): StockNote | undefined {
       if (after === undefined) return undefined;
       return { tone: after <= GOODS_LOW_LEFT ? "warning" : "muted", text: fillNodes(t.goodsLeftAfter, qty(after)) };
     case "warn":
-      return { tone: "warning", text: fillNodes(t.goodsWarnOver, qty(onHand)) };
+      return { tone: "warning", text: fillNodes(t.goodsWarnOver, qty(leftOf(onHand))) };
     case "approved": {
       if (!approval) return undefined;
       const reason = approvalReasonLabel(approval.reason, t);
       return { tone: "success", text: fillNodes(t.goodsApprovedBy, { name: approval.approvedByName, reason }) };
     }
     case "blocked":
-      return { tone: "destructive", text: fillNodes(t.goodsBlocked, qty(onHand)) };
+      return { tone: "destructive", text: fillNodes(t.goodsBlocked, qty(leftOf(onHand))) };
     case "reblocked":
       return { tone: "destructive", text: fillNodes(t.goodsReBlocked, qty(approval?.quantity)) };
     case "unavailable":
@@ -71,5 +72,5 @@ const ISSUE_TEXTS = {
 
 export function goodsIssueText({ code }: StockIssue, line: Pick<StockLine, "onHand" | "unit">, t: Strings): ReactNode {
   if (code !== "out_of_stock_blocked") return t[ISSUE_TEXTS[code]];
-  return fillNodes(t.goodsIssueOutOfStock, { qty: <QuantityText quantity={line.onHand ?? 0} unit={line.unit} /> });
+  return fillNodes(t.goodsIssueOutOfStock, { qty: <QuantityText quantity={leftOf(line.onHand)} unit={line.unit} /> });
 }

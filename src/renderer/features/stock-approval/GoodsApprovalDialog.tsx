@@ -9,6 +9,7 @@ import { Field, FieldGroup } from "#ui/components/Field.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { RadioGroup, RadioGroupItem } from "#ui/components/RadioGroup.tsx";
 import { GoodsDialog } from "#ui/features/goods/GoodsDialog.tsx";
+import { leftOf } from "#ui/features/goods/line-texts.tsx";
 import { QuantityText } from "#ui/features/goods/QuantityText.tsx";
 import { useStockWrite } from "#ui/features/goods/useStockWrite.ts";
 import { type ApprovalReason, approvalReasonLabel } from "#ui/features/stock-approval/approval-reasons.ts";
@@ -94,7 +95,7 @@ export function GoodsApprovalDialog({ line, onApprove, onClose }: GoodsApprovalD
     setAttempts(attempts + 1);
   }
 
-  const here = <QuantityText quantity={line.onHand ?? 0} unit={line.unit} />;
+  const here = <QuantityText quantity={leftOf(line.onHand)} unit={line.unit} />;
   const ticket = <QuantityText quantity={line.onTicket} unit={line.unit} />;
   const name = <bdi className="font-title">{signedIn.name}</bdi>;
   const isRefused = problem !== undefined && problem.reason !== "reason";

@@ -112,6 +112,16 @@ test("an undo that comes too late says for which garment", async () => {
   expect((await database.order_details.get("sewn2"))?.status).toBe(sewn.status);
 });
 
+test("a garment that is taken off its shelf again is no longer said to be in a bin", async () => {
+  await show(TWO_BY_TWO);
+  await pressButton(t.shelvesMove);
+  await vi.waitUntil(canConfirm);
+  await pressButton(t.shelvesMove);
+  await untilShown(t.shelvesMovedConfirmation);
+  await pressButton(t.shelvesTakeOff);
+  expect(document.body.textContent).not.toContain(t.shelvesMovedConfirmation);
+});
+
 test("a garment that is with its artisan is shelved only by who may finish work", async () => {
   await show(TWO_BY_TWO, BINS, "work.update_status");
   await vi.waitUntil(() => document.querySelector("#shelf-lane-to-shelve tbody tr"));

@@ -52,6 +52,7 @@ export function useShelfActions(onFinished: () => void) {
       },
       takeOff(garmentId: string) {
         if (!context) return;
+        setJustShelved(undefined);
         takeOffShelf(database, garmentId, context).catch(() =>
           log.warn("orders", "could not take the garment off its shelf", { garmentId }),
         );
