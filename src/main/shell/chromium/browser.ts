@@ -257,8 +257,9 @@ function flagsOf({ profile, isHeadless, appName, reachableHost }: BrowserOptions
     "--disable-background-timer-throttling",
     "--disable-backgrounding-occluded-windows",
     "--disable-renderer-backgrounding",
-    // Otherwise every window starts two processes for an address bar that is never shown.
-    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup",
+    // Otherwise every window starts two processes for an address bar that is never shown, and a finger that moves to
+    // the right goes back to the screen before.
+    "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup,OverscrollHistoryNavigation",
     "--disable-background-networking",
     "--disable-component-update",
     "--disable-extensions",

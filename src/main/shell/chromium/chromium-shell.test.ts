@@ -6,6 +6,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { createInterface } from "node:readline";
+import { setTimeout as pause } from "node:timers/promises";
 import { chromium } from "playwright-core";
 import { build } from "rolldown";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
@@ -41,8 +42,8 @@ async function start(options: Partial<ChromiumShellOptions> = {}) {
 }
 let ended: Promise<void>;
 
-const connectToBrowser = () =>
-  chromium.connectOverCDP(debuggingAddress(join(stage.shell.app.folder("userData"), MAIN_PROFILE)));
+const connectToBrowser = ({ shell } = stage) =>
+  chromium.connectOverCDP(debuggingAddress(join(shell.app.folder("userData"), MAIN_PROFILE)));
 
 beforeAll(async () => {
   await build({
@@ -252,10 +253,10 @@ describe("printing", () => {
 });
 
 describe.skipIf(!existsSync("/usr/bin/Xvfb"))("on a screen", () => {
-  test("the till has its own window, and prints from a hidden one", async () => {
+  test("the till has its own window, which no finger leaves, and prints from a hidden one", async () => {
     const screen = spawn("Xvfb", ["-displayfd", "1", "-screen", "0", "1600x1000x24"]);
     vi.stubEnv("DISPLAY", `:${String((await once(screen.stdout, "data"))[0]).trim()}`);
-    const { shell, ended } = await start({ appData: join(folder, "screen"), headless: false });
+    const { shell, ended } = await start({ appData: join(folder, "screen"), headless: false, debuggingPort: 0 });
     const onScreen = await setStage(shell);
     const page = await onScreen.openPage("app://-/orders");
     const place = "return [outerWidth, outerHeight, screenX, screenY]";
@@ -263,6 +264,20 @@ describe.skipIf(!existsSync("/usr/bin/Xvfb"))("on a screen", () => {
     expect([width, height]).toEqual([1024, 768]);
     page.window.moveBy(36, 36);
     await page.runUntil(`return screenX === ${Number(left) + 36} && screenY === ${Number(top) + 36}`);
+
+    const browser = await connectToBrowser(onScreen);
+    const finger = await browser.contexts()[0]!.newCDPSession(browser.contexts()[0]!.pages()[0]!);
+    const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...xs: readonly number[]) =>
+      finger.send("Input.dispatchTouchEvent", { type, touchPoints: xs.map((x) => ({ x, y: 300 })) });
+    // The browser skips pages that were never touched.
+    await finger.send("Input.synthesizeTapGesture", { x: 200, y: 300 });
+    await page.run(`history.pushState(null, "", "/orders/new")`);
+    await touch("touchStart", 200);
+    for (let x = 200; x < 900; x += 25) await touch("touchMove", x);
+    await touch("touchEnd");
+    await pause(500);
+    expect(await page.run("return location.pathname")).toBe("/orders/new");
+    await browser.close();
 
     const label = shell.createWindow({ width: 1024, height: 1400, backgroundColor: "#fff", purpose: "print" });
     await onScreen.openPage("app://-/label", label);
