@@ -70,13 +70,35 @@ const isBesideNewDialog = (target: unknown, msSince: number) =>
 const isAfterPayment = (pressed: Element, msSince: number) =>
   !pressed.isConnected && pressed.closest("[data-takes-payment]") !== null && msSince < UNSEEN_MS;
 
+interface Press {
+  readonly control: Element;
+  readonly x: number;
+  readonly y: number;
+  readonly at: number;
+}
+
 /**
  * The second click of a double click belongs to the control that got the first. Where that has gone or moved meanwhile, it
  * would press whatever stands there now: the next row's button, or one in the dialog that has just opened. While it still
  * stands there, the click was meant for its neighbour: two quick taps count as a double one up to 20 pixels apart.
  */
+function isMeantFor(last: Press, { target, detail, clientX, clientY, timeStamp }: MouseEvent): boolean {
+  const control = controlOf(target);
+  if (last.control === control) return false;
+  if (last.control === controlOf(document.elementFromPoint(last.x, last.y))) return false;
+  if (detail > 1) return true;
+  if (Math.hypot(clientX - last.x, clientY - last.y) >= 20) return false;
+  const msSince = timeStamp - last.at;
+  return (
+    isOtherRows(control, last.control, msSince) ||
+    isBesideNewDialog(target, msSince) ||
+    isAfterPayment(last.control, msSince)
+  );
+}
+
+/** Ignores each press that was meant for something else than what it would reach. */
 export function ignoreStrayClicks(): void {
-  let last: { readonly control: Element; readonly x: number; readonly y: number; readonly at: number } | undefined;
+  let last: Press | undefined;
   let isStray = false;
   /** After a finger, "mousedown" comes only when it is lifted. */
   let touchedAt = 0;
@@ -97,27 +119,17 @@ export function ignoreStrayClicks(): void {
   };
   // The click is judged by its press, because a label's click is followed by one of its box.
   const onPress = (event: MouseEvent) => {
-    const { target, detail, clientX: x, clientY: y, timeStamp: at } = event;
-    const control = controlOf(target);
     const isMoved = isOnMoved(event);
     if (isMoved) {
       last = undefined;
       // What is typed next is not meant for the field that was used before either.
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     }
-    isStray =
-      isMoved ||
-      (last !== undefined &&
-        (detail > 1 ||
-          (Math.hypot(x - last.x, y - last.y) < 20 &&
-            (isOtherRows(control, last.control, at - last.at) ||
-              isBesideNewDialog(target, at - last.at) ||
-              isAfterPayment(last.control, at - last.at)))) &&
-        last.control !== control &&
-        last.control !== controlOf(document.elementFromPoint(last.x, last.y)));
+    isStray = isMoved || (last !== undefined && isMeantFor(last, event));
     // A list opens as it is pressed.
-    if (isStray) ignore(event);
-    else last = control ? { control, x, y, at } : undefined;
+    if (isStray) return ignore(event);
+    const control = controlOf(event.target);
+    last = control ? { control, x: event.clientX, y: event.clientY, at: event.timeStamp } : undefined;
   };
   const onRelease = (event: MouseEvent) => {
     // A click that a key causes has no press.

@@ -74,6 +74,25 @@ test("what is typed at once where an obstacle has led to a value does not replac
   expect([press("4 0 Enter"), press("4", 1000)]).toEqual(["", "4"]);
   await meetObstacle();
   expect(press("F10")).toBe("F10");
+  await meetObstacle();
+  control("field").dispatchEvent(new Event("pointerdown", { bubbles: true }));
+  expect(press("4")).toBe("4");
+});
+
+test("Escape closes a dialog that has no field yet, and what was typed for it does not go into the field behind", async () => {
+  control("field").focus();
+  const dialog = openDialog();
+  await typeAhead(async () => {
+    expect(press("1 5")).toBe("");
+    dialog.tabIndex = -1;
+    document.body.append(dialog);
+  });
+  dialog.focus();
+  expect(press("Escape")).toBe("Escape");
+  dialog.remove();
+  control("field").focus();
+  await Promise.resolve();
+  expect(control("field").value).toBe("");
 });
 
 test("a second press of the button, which does nothing, loses nothing that is typed", async () => {
