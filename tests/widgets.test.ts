@@ -334,9 +334,19 @@ it("after a press on a toast the cursor is where it was, and stays where it goes
   await open("floating", "en");
   // Toasts stay under the pointer.
   await page.mouse.move(900, 20);
+  const takesPress = page.evaluate<string>(`new Promise((resolve) => {
+    const observer = new MutationObserver(() => {
+      const toast = document.querySelector("[data-sonner-toast]");
+      if (toast) resolve(getComputedStyle(toast).pointerEvents);
+    });
+    observer.observe(document.body, { childList: true, subtree: true });
+  })`);
   for (const name of ["Toasts", "Warning"]) await page.getByRole("button", { name }).press("Enter");
+  expect(await takesPress).toBe("none");
   const focused = () => page.locator(":focus").textContent();
-  await page.getByRole("button", { name: "Retry" }).press("Enter");
+  await page.getByRole("button", { name: "Retry" }).focus();
+  expect(await page.evaluate("getComputedStyle(document.activeElement).outlineStyle")).toBe("solid");
+  await press("Enter");
   expect(await focused()).toBe("Warning");
   await page.getByRole("button", { name: "Popover" }).focus();
   await page.locator("[data-sonner-toast]").first().waitFor({ state: "detached" });

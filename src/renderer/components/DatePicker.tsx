@@ -6,6 +6,7 @@ import type { CountryCode } from "#shared/constants/countries.ts";
 import { type BusinessDate, shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { useControlNotes } from "#ui/components/Field.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MonthTable } from "#ui/components/MonthTable.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "#ui/components/Popover.tsx";
@@ -78,6 +79,8 @@ export function DatePicker({
     if (value !== undefined) setAnchor(value);
   }
   const valueId = useId();
+  // An external label replaces the button's accessible name, so the day is announced as its description.
+  const { "aria-describedby": describedBy } = useControlNotes(value === undefined ? undefined : valueId);
 
   function choose(day: BusinessDate | undefined) {
     if (day !== undefined) setAnchor(day);
@@ -90,8 +93,7 @@ export function DatePicker({
       <PopoverTrigger
         disabled={disabled || !zone}
         render={<Button id={id} variant="outline" size="sm" className="w-full justify-start font-text" />}
-        // An external label replaces the button's accessible name, so the day is announced as its description.
-        aria-describedby={value === undefined ? undefined : valueId}
+        aria-describedby={describedBy}
       >
         <CalendarDays className="text-muted-foreground" />
         {value === undefined ? (

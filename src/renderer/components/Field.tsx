@@ -1,4 +1,5 @@
-import type { ComponentProps, MouseEvent, ReactNode } from "react";
+import { clsx } from "clsx";
+import { type ComponentProps, createContext, type MouseEvent, type ReactNode, useContext, useId } from "react";
 import { cn } from "#ui/components/cn.ts";
 import { Label } from "#ui/components/Label.tsx";
 
@@ -15,12 +16,21 @@ interface FieldProps {
   readonly children: ReactNode;
 }
 
+const ControlNotes = createContext<{ readonly errorId?: string | undefined; readonly required?: boolean }>({});
+
+/** What a screen reader says of a control that stands in a `Field`: its error, and that it is required. */
+export function useControlNotes(describedBy: string | undefined) {
+  const { errorId, required } = useContext(ControlNotes);
+  return { "aria-describedby": clsx(describedBy, errorId) || undefined, "aria-required": required || undefined };
+}
+
 /** Label, hint and error around one control. */
 export function Field({ label, required = false, hint, error, reserveLabel, reserveError, children }: FieldProps) {
+  const errorId = useId();
   const content = (
     <FieldContent>
       {hint && <FieldDescription>{hint}</FieldDescription>}
-      {children}
+      <ControlNotes value={{ errorId: error && errorId, required }}>{children}</ControlNotes>
     </FieldContent>
   );
   return (
@@ -41,15 +51,16 @@ export function Field({ label, required = false, hint, error, reserveLabel, rese
       ) : (
         content
       )}
-      {error ? <FieldError>{error}</FieldError> : reserveError && <ReservedLine />}
+      {error ? <FieldError id={errorId}>{error}</FieldError> : reserveError && <ReservedLine />}
     </FieldFrame>
   );
 }
 
 /** Label, hint and error around several controls. */
 export function FieldGroup({ label, required = false, hint, error, reserveLabel, reserveError, children }: FieldProps) {
+  const errorId = useId();
   return (
-    <FieldSet invalid={Boolean(error)}>
+    <FieldSet invalid={Boolean(error)} aria-describedby={error && errorId}>
       {hasLabel(label) ? (
         <FieldLegend>
           {label}
@@ -60,7 +71,7 @@ export function FieldGroup({ label, required = false, hint, error, reserveLabel,
       )}
       {hint && <FieldDescription>{hint}</FieldDescription>}
       {children}
-      {error ? <FieldError>{error}</FieldError> : reserveError && <ReservedLine />}
+      {error ? <FieldError id={errorId}>{error}</FieldError> : reserveError && <ReservedLine />}
     </FieldSet>
   );
 }

@@ -1,6 +1,7 @@
 import { Input as KitInput } from "@base-ui/react/input";
 import { type ComponentProps, useId } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
+import { useControlNotes } from "#ui/components/Field.tsx";
 
 /** The border and states shared by all inputs. Disabling is not animated: the frames would hold up a dialog's write. */
 export const BOX =
@@ -24,6 +25,7 @@ export function Input({
   ...props
 }: PartProps<typeof KitInput> & { readonly suggestions?: readonly string[] | undefined }) {
   const listId = useId();
+  const notes = useControlNotes(props["aria-describedby"]);
   const input = (
     <KitInput
       data-slot="input"
@@ -32,6 +34,7 @@ export function Input({
       list={suggestions && listId}
       className={cn(BOX, TEXT_INPUT_CLASSES, "h-control figure-box [&:not([dir])]:[unicode-bidi:plaintext]", className)}
       {...props}
+      {...notes}
     />
   );
   if (!suggestions) return input;
@@ -48,6 +51,7 @@ export function Input({
 }
 
 export function Textarea({ className, ...props }: ComponentProps<"textarea">) {
+  const notes = useControlNotes(props["aria-describedby"]);
   return (
     <textarea
       data-slot="textarea"
@@ -58,6 +62,7 @@ export function Textarea({ className, ...props }: ComponentProps<"textarea">) {
         className,
       )}
       {...props}
+      {...notes}
     />
   );
 }

@@ -3,6 +3,7 @@ import Check from "lucide-react/icons/check";
 import ChevronDown from "lucide-react/icons/chevron-down";
 import ChevronUp from "lucide-react/icons/chevron-up";
 import { cn, type PartProps } from "#ui/components/cn.ts";
+import { useControlNotes } from "#ui/components/Field.tsx";
 import {
   FLOATING_ITEM,
   FLOATING_LIST_SIZE,
@@ -21,6 +22,7 @@ export function SelectTrigger({
   size = "default",
   ...props
 }: PartProps<typeof KitSelect.Trigger> & { readonly size?: "default" | "sm" }) {
+  const notes = useControlNotes(props["aria-describedby"]);
   return (
     <KitSelect.Trigger
       ref={regainFocus}
@@ -40,6 +42,7 @@ export function SelectTrigger({
         className,
       )}
       {...props}
+      {...notes}
     >
       {children}
       <ChevronDown className="pointer-events-none size-4 shrink-0 text-muted-foreground" />

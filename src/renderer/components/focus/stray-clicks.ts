@@ -77,6 +77,11 @@ interface Press {
   readonly at: number;
 }
 
+function pressOf({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent): Press | undefined {
+  const control = controlOf(target);
+  return control ? { control, x, y, at } : undefined;
+}
+
 /**
  * The second click of a double click belongs to the control that got the first. Where that has gone or moved meanwhile, it
  * would press whatever stands there now: the next row's button, or one in the dialog that has just opened. While it still
@@ -127,9 +132,8 @@ export function ignoreStrayClicks(): void {
     }
     isStray = isMoved || (last !== undefined && isMeantFor(last, event));
     // A list opens as it is pressed.
-    if (isStray) return ignore(event);
-    const control = controlOf(event.target);
-    last = control ? { control, x: event.clientX, y: event.clientY, at: event.timeStamp } : undefined;
+    if (isStray) ignore(event);
+    else last = pressOf(event);
   };
   const onRelease = (event: MouseEvent) => {
     // A click that a key causes has no press.

@@ -18,6 +18,7 @@ import {
 import type { CustomerMatch } from "#ui/db/customers/directory.ts";
 import { CUSTOMER_SEARCH_LIMIT, customerSearch$, isPhoneLikeTerm } from "#ui/db/customers/search.ts";
 import { CustomerNumber } from "#ui/features/customers/CustomerNumber.tsx";
+import { FoundStatus } from "#ui/features/customers/FoundStatus.tsx";
 import { QuickRegistration } from "#ui/features/customers/QuickRegistration.tsx";
 import { MoneyBadges, TierBadge } from "#ui/features/customers/Standing.tsx";
 import { useStandings } from "#ui/features/customers/useStandings.ts";
@@ -137,6 +138,7 @@ export function CustomerPicker(props: CustomerPickerProps) {
         />
         <SearchShortcutHint visible={term === ""} />
       </div>
+      <FoundStatus found={wanted ? found : undefined} />
       <ErrorRegion error={readFailure} />
       {/* Keeps its place under the results. */}
       {newCustomerButton(isListShown ? "invisible" : undefined)}

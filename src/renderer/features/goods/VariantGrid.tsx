@@ -221,7 +221,7 @@ function SoldCell({ name, variant, choice, autoFocus, isTabStop, onFocus, onKeyD
           tabIndex={-1}
           disabled={choice.disabled || count === 0}
           aria-label={fill(t.goodsRemoveOne, { name })}
-          className="absolute end-1 bottom-1 w-6 px-0 pointer-events-auto!"
+          className="absolute end-1 bottom-1 w-6 px-0 after:-inset-x-reach pointer-events-auto!"
           onClick={() => {
             choice.stage(id, oneLess);
             focusCell(id);

@@ -4,6 +4,7 @@ import { FilterBar } from "#ui/components/FilterBar.tsx";
 import { FilterSearch } from "#ui/components/FilterSearch.tsx";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import { Screen, ScreenBody, ScreenHeader } from "#ui/components/Screen.tsx";
+import { FoundStatus } from "#ui/features/customers/FoundStatus.tsx";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
 import { CustomerResults } from "#ui/screens/customers/CustomerResults.tsx";
@@ -47,6 +48,7 @@ export function CustomerListView(props: CustomerListModel) {
             autoFocus
           />
         </FilterBar>
+        <FoundStatus found={props.isBlank ? undefined : found} />
         <div ref={list} className="flex min-h-0 flex-col">
           <CustomerResults {...props} />
         </div>

@@ -51,7 +51,7 @@ export function CustomerResults({
       <Empty>
         <EmptyHeader>
           <UserRoundX />
-          <EmptyTitle role="status">{t.customerSearchNoResults}</EmptyTitle>
+          <EmptyTitle>{t.customerSearchNoResults}</EmptyTitle>
           {!mayRegister && <EmptyDescription>{t.customerCreateNoCapability}</EmptyDescription>}
         </EmptyHeader>
         {mayRegister && (

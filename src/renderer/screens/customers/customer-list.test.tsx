@@ -25,7 +25,10 @@ it("opens the only customer found at Enter, but no registration for a code that 
   await search("6260000000019", "a[href='/customers/new']");
   expect(pathname()).toBe("/here");
   expect(document.activeElement?.getAttribute("href")).toBe("/customers/new");
+  const said = () => container.querySelector("[data-slot=screen-body] > [role=status]")?.textContent;
+  expect(said()).toBe(WORDS.customerSearchNoResults);
   await search("sara", "a[href='/customers/sara']");
+  expect(said()).toBe("Sara");
   expect(pathname()).toBe("/customers/sara");
   remove();
 });
