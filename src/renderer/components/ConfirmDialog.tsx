@@ -118,6 +118,7 @@ export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boo
       title={t.orderDiscardChangesTitle}
       body={t.profileDiscardBody}
       action={t.orderDiscardChanges}
+      cancelLabel={t.orderKeepEditing}
       variant="destructive"
       onConfirm={asked.leave}
       onClose={() => setAsked((now) => (now === asked ? undefined : now))}

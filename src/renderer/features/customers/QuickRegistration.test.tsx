@@ -133,7 +133,7 @@ test("neither Escape nor going back throws a typed name and number away without 
   for (const close of [leave, goBack]) {
     close();
     await untilShown(WORDS.orderDiscardChangesTitle);
-    await pressButton(WORDS.cancel);
+    await pressButton(WORDS.orderKeepEditing);
     await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.orderDiscardChangesTitle));
   }
   expect([name?.value, onClose.mock.calls]).toEqual(["Omid", []]);

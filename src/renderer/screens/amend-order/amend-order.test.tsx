@@ -274,7 +274,7 @@ test("leaving the page asks before it drops what was typed, and only then", asyn
   for (const leave of [openOrder, goBack]) {
     leave();
     await untilShown(t.orderDiscardChangesTitle);
-    await pressButton(t.cancel);
+    await pressButton(t.orderKeepEditing);
     await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.orderDiscardChangesTitle));
     expect([pathname(), lengthBox.value]).toEqual(["/here", "3"]);
   }

@@ -8,6 +8,7 @@ import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { Label } from "#ui/components/Label.tsx";
+import { useAskBeforeLeaving } from "#ui/components/useAskBeforeLeaving.ts";
 import type { ConsentEntry } from "#ui/db/customers/consent.ts";
 import { type CrmPanelModel, useCrmPanel } from "#ui/screens/customers/useCrmPanel.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -76,6 +77,7 @@ function NewTag({ isBusy, onAdd }: { readonly isBusy: boolean; readonly onAdd: (
   const t = useStrings();
   const id = useId();
   const [tag, setTag] = useState("");
+  const question = useAskBeforeLeaving(tag.trim() !== "" && !isBusy);
   async function add(event: FormEvent) {
     event.preventDefault();
     if (tag.trim() !== "" && (await onAdd(tag))) setTag("");
@@ -103,6 +105,7 @@ function NewTag({ isBusy, onAdd }: { readonly isBusy: boolean; readonly onAdd: (
       <p id={`${id}-hint`} className="text-xs text-muted-foreground">
         {fill(t.crmTagInputHint, { max: MAX_TAG_LENGTH })}
       </p>
+      {question}
     </form>
   );
 }

@@ -41,7 +41,7 @@ function EditCustomerView({ customer, form, mayEdit, isSaved, save, cancel }: Ed
       onCancel={cancel}
     >
       <div role="status" className="empty:hidden">
-        {isSaved && !form.error && (
+        {isSaved && !form.error && !form.hasTyped && (
           <Alert variant="success" role="presentation">
             <CircleCheck />
             {t.customerSaved}

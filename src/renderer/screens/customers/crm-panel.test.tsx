@@ -1,4 +1,6 @@
 import { expect, it, vi } from "vitest";
+import { typeInto } from "#ui/components/testing.tsx";
+import { isTypedOnPage } from "#ui/components/typed-work.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { MemoryPort } from "#ui/db/testing/memory-port.ts";
 import { openTillDatabase } from "#ui/db/till-database.ts";
@@ -18,5 +20,17 @@ it.each([
   });
   const { container, remove } = renderScreen(<CustomerCrmPanel customer={customer} mayEdit />, { database });
   await vi.waitFor(() => expect(container.textContent).toContain(sentence));
+  remove();
+});
+
+it("asks before a typed tag is lost", async () => {
+  const database = await openTillDatabase(new MemoryPort());
+  const customer = documentFor("customers", { id: "c" });
+  const { container, remove } = renderScreen(<CustomerCrmPanel customer={customer} mayEdit />, { database });
+  const box = await vi.waitUntil(() => container.querySelector("input"));
+  typeInto(box, "VIP");
+  expect(isTypedOnPage()).toBe(true);
+  typeInto(box, " ");
+  expect(isTypedOnPage()).toBe(false);
   remove();
 });

@@ -271,7 +271,7 @@ test("Escape asks before it throws measurements away, and keeps them if it was p
   const waist = await box("waist");
   act(() => void waist.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
   await untilShown(t.orderDiscardChangesTitle);
-  await pressButton(t.cancel);
+  await pressButton(t.orderKeepEditing);
   await vi.waitFor(() => expect(document.body.textContent).not.toContain(t.orderDiscardChangesTitle));
   expect((await box("waist")).value).toBe("82");
   await pressButton(t.cancel);
