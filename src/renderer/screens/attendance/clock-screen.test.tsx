@@ -22,13 +22,13 @@ async function openScreen(now: string) {
   return { ...screen, rows };
 }
 
-test("a screen left open over the branch's midnight offers the clock-out until it was plainly forgotten", async () => {
+test("a screen left open over the branch's midnight offers the clock-out until the morning", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
   const { rows } = await openScreen("2026-03-10 23:59");
   await act(() => vi.advanceTimersByTimeAsync(60_000));
   expect(buttonIn(rows()[0], WORDS.clockButtonOut)).toBeDefined();
   expect(rows()[0]?.textContent).toContain(fill(WORDS.clockInSinceYesterday, { time: "08:58" }));
-  await act(() => vi.advanceTimersByTimeAsync(60 * 60_000));
+  await act(() => vi.advanceTimersByTimeAsync(6 * 60 * 60_000));
   await vi.waitFor(() => expect(buttonIn(rows()[0], WORDS.clockButtonIn)).toBeDefined());
   act(() => buttonIn(rows()[0], `${WORDS.clockRecent}1`)?.click());
   expect(buttonIn(rows()[0], WORDS.clockAddClockOut)).toBeDefined();

@@ -9,11 +9,11 @@ import { standInForHost } from "#ui/testing/host.ts";
 
 test("clocking everybody out goes on past a person who fails, and names them", async () => {
   standInForHost({});
-  const { database, addPeople, punch } = await openClock("2026-03-11 01:00");
+  const { database, addPeople, punch } = await openClock("2026-03-11 05:55");
   await addPeople({ id: "Ali" }, { id: "Bita" }, { id: "Cyrus" }, { id: "Dara" });
-  await punch("Ali", "in 16:00 2026-03-10");
+  await punch("Ali", "in 01:00 2026-03-11");
   await punch("Bita", "in 09:05 2026-03-10");
-  await punch("Cyrus", "in 17:00 2026-03-10");
+  await punch("Cyrus", "in 02:00 2026-03-11");
   const card = (
     <StillClockedIn context={contextOf("Mina", "store_manager")} today="2026-03-11" businessDate="2026-03-11" />
   );
@@ -22,14 +22,14 @@ test("clocking everybody out goes on past a person who fails, and names them", a
   const names = () => [...container.querySelectorAll("li bdi")].map(({ textContent }) => textContent);
   await vi.waitFor(() => expect(names()).toEqual(["Ali", "Bita", "Cyrus"]));
 
-  // Bita has now been in for too long, and the list does not show it yet.
-  vi.setSystemTime(tehran("2026-03-11 01:10"));
+  // The night is over, so Bita forgot to clock out yesterday. The list does not show it yet.
+  vi.setSystemTime(tehran("2026-03-11 06:00"));
   act(() => container.querySelector("button")?.click());
   await act(async () => document.querySelector("form")?.requestSubmit());
   await vi.waitFor(() =>
     expect(toast.getHistory()).toMatchObject([
       { type: "error", title: `Bita: ${WORDS.clockErrTurn}` },
-      { type: "success", title: fill(WORDS.clockOutAllDone, { count: 2, time: "01:10" }) },
+      { type: "success", title: fill(WORDS.clockOutAllDone, { count: 2, time: "06:00" }) },
     ]),
   );
   await vi.waitFor(() => expect(names()).toEqual(["Ali", "Cyrus"]));
