@@ -9,6 +9,7 @@ import {
   DialogNotices,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
+import { controlsIn } from "#ui/components/focus/tab-stops.ts";
 
 interface StepDialogProps {
   readonly title: string;
@@ -30,16 +31,17 @@ interface StepDialogProps {
   readonly children: ReactNode;
 }
 
-const TAB_STOPS = ":is(button, input:not([aria-hidden]), textarea, [tabindex]):not(:disabled, [tabindex='-1'])";
-
 /** The frame of a dialog that takes a garment one step further. Render it to open it. */
 export function StepDialog(props: StepDialogProps) {
   const { title, description, isBusy, error, buttons, hasTyped, onClose, isWide, initialFocus, step, children } = props;
   const popup = useRef<HTMLDivElement>(null);
   const lastStep = useRef(step);
   useEffect(() => {
-    if (lastStep.current !== step) popup.current?.querySelector<HTMLElement>(TAB_STOPS)?.focus();
+    if (lastStep.current === step) return;
     lastStep.current = step;
+    popup.current?.focus();
+    // Radios get their place in the tab order a render later: the focus went past forty artisans, to the note.
+    queueMicrotask(() => popup.current && controlsIn(popup.current)[0]?.focus());
   }, [step]);
 
   return (

@@ -73,20 +73,45 @@ export function CancelConfirm({ view: liveView, target: asked, actions, onCancel
   return (
     <ConfirmDialog
       title={isOrder ? t.orderCancelOrderTitle : t.orderCancelGarmentTitle}
-      body={isOrder ? t.orderCancelOrderHint : t.orderCancelGarmentHint}
+      body={
+        <>
+          {isOrder ? t.orderCancelOrderHint : t.orderCancelGarmentHint}
+          <span className="mt-near block text-foreground">
+            <OrderNumber order={order} garment={isOrder ? undefined : target} className="font-title" />
+            {!isOrder && <GarmentText garment={target} />}
+          </span>
+        </>
+      }
       action={held.length > 0 ? undefined : action}
       cancelLabel={t.orderCancelKeep}
       variant="destructive"
       isBusy={actions.saving}
       canConfirm={hasReason}
       error={error}
+      notices={
+        held.length === 0 && (
+          <div>
+            <Field label={t.orderCancelReason} required>
+              <Textarea
+                autoFocus
+                rows={2}
+                maxLength={MAX_REASON_LENGTH}
+                dir={reason ? "auto" : undefined}
+                disabled={actions.saving}
+                value={reason}
+                onChange={(event) => setReason(event.currentTarget.value)}
+              />
+            </Field>
+            {/* Keeps its line, so that the dialog does not jump at the first letter. */}
+            <p className={cn("mt-tight text-xs text-muted-foreground", hasReason && "invisible")}>
+              {t.orderCancelReasonRequired}
+            </p>
+          </div>
+        )
+      }
       onConfirm={confirm}
       onClose={onClose}
     >
-      <div>
-        <OrderNumber order={order} garment={isOrder ? undefined : target} className="font-title" />
-        {!isOrder && <GarmentText garment={target} />}
-      </div>
       {held.length > 0 ? (
         <HeldByDesigner order={order} held={isOrder ? held : undefined} />
       ) : (
@@ -110,23 +135,6 @@ export function CancelConfirm({ view: liveView, target: asked, actions, onCancel
               onSwitch={({ id }, on) => setSwitched({ ...switched, [id]: on })}
             />
           )}
-          <div>
-            <Field label={t.orderCancelReason} required>
-              <Textarea
-                autoFocus
-                rows={2}
-                maxLength={MAX_REASON_LENGTH}
-                dir={reason ? "auto" : undefined}
-                disabled={actions.saving}
-                value={reason}
-                onChange={(event) => setReason(event.currentTarget.value)}
-              />
-            </Field>
-            {/* Keeps its line, so that the dialog does not jump at the first letter. */}
-            <p className={cn("mt-tight text-xs text-muted-foreground", hasReason && "invisible")}>
-              {t.orderCancelReasonRequired}
-            </p>
-          </div>
         </>
       )}
     </ConfirmDialog>

@@ -12,6 +12,7 @@ import { OwedNotice } from "#ui/features/shelves/OwedNotice.tsx";
 import { TrialDatePicker, type TrialDialogProps } from "#ui/features/trials/trial-pieces.tsx";
 import { type TrialChoice, type TrialModel, useTrialDialog } from "#ui/features/trials/useTrialDialog.ts";
 import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
+import { GoesTo } from "#ui/features/workshop/GoesTo.tsx";
 import { WorkNoteField } from "#ui/features/workshop/WorkNoteField.tsx";
 import { fill, fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -38,6 +39,7 @@ export function TrialDialog(props: TrialDialogProps) {
         }
         isBusy={model.isSaving}
         error={model.error}
+        notices={step === "artisan" && <WhoAndWhat model={model} />}
         onClose={onClose}
         buttons={
           <>
@@ -187,7 +189,20 @@ function Changes({ model }: ModelProps) {
   );
 }
 
-function Artisans({ model: { artisans, garment, artisanId, setArtisanId, nextDate, isSaving } }: ModelProps) {
+/** Who gets the garment, and what is still missing. */
+function WhoAndWhat({ model: { artisan, hasNote } }: ModelProps) {
+  const t = useStrings();
+  return (
+    <div>
+      <GoesTo name={artisan?.name} />
+      <p role="status" className="text-xs text-muted-foreground">
+        {!artisan ? t.designChooseAny : !hasNote && t.faultNeedFixNote}
+      </p>
+    </div>
+  );
+}
+
+function Artisans({ model: { artisans, garment, artisan, setArtisanId, nextDate, isSaving } }: ModelProps) {
   const t = useStrings();
   if (!artisans) return <p className="text-muted-foreground">{t.loading}</p>;
   const { tailors, cutters } = artisans;
@@ -201,7 +216,7 @@ function Artisans({ model: { artisans, garment, artisanId, setArtisanId, nextDat
           key={id}
           kind="radio"
           value={id}
-          checked={id === artisanId}
+          checked={id === artisan?.id}
           disabled={isSaving}
           label={name}
           detail={id === makerId ? t.trialMadeIt : undefined}
@@ -212,7 +227,7 @@ function Artisans({ model: { artisans, garment, artisanId, setArtisanId, nextDat
   return (
     <RadioGroup
       aria-label={t.trialByArtisan}
-      value={artisanId ?? ""}
+      value={artisan?.id ?? ""}
       onValueChange={(id) => setArtisanId(id as string)}
     >
       {/* The two are one question, so it is marked as required once. */}

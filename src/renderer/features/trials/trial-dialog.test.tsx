@@ -62,6 +62,19 @@ test.each([
   expect(enabled()).toEqual([t.trialBack]);
 });
 
+test("changes begin with the choice of the artisan, who is named beside the button with what is still missing", async () => {
+  await openDialog("womens", "work.assign");
+  goOn(t.trialByArtisan);
+  await vi.waitFor(() => expect(cards()).toHaveLength(2));
+  act(() => (buttons()[0] as HTMLElement).click());
+  goOn(t.trialByArtisan);
+  await vi.waitFor(() => expect(document.activeElement).toBe(cards()[0]?.querySelector("[role=radio]")));
+  const notices = () => document.querySelector("[data-slot=dialog-notices]")?.textContent;
+  expect(notices()).toBe(t.designChooseAny);
+  act(() => (cards()[1] as HTMLElement).click());
+  expect(notices()).toBe(t.faultConfirmGive.replace("{name}", "bahar") + t.faultNeedFixNote);
+});
+
 test("a trial that another till has recorded meanwhile is refused in words, and not recorded twice", async () => {
   const { database } = await openDialog("womens", "work.deliver");
   goOn(t.trialFits);

@@ -31,6 +31,7 @@ import {
 } from "#ui/features/workshop/assign/useAssignDialog.ts";
 import { titleKey } from "#ui/features/workshop/assign/wording.ts";
 import { GarmentAndCustomer } from "#ui/features/workshop/GarmentName.tsx";
+import { GoesTo } from "#ui/features/workshop/GoesTo.tsx";
 import { PieceCountText } from "#ui/features/workshop/lane-pieces.tsx";
 import { WithAmount } from "#ui/features/workshop/WithAmount.tsx";
 import { WorkNoteField } from "#ui/features/workshop/WorkNoteField.tsx";
@@ -96,12 +97,16 @@ function OpenDialog(props: AssignDialogProps) {
               <Paying key={model.artisan?.id} model={model} />
             </MoneyRefusalScope>
           </DialogScrollBody>
-          <DialogNotices error={model.error} />
-          <DialogFooter className="items-center">
-            {/* Beside the button, where it cannot scroll out of sight. */}
-            <p id={blockId} role="status" className="min-w-40 flex-1 text-xs font-label text-destructive">
-              {block}
-            </p>
+          <DialogNotices error={model.error}>
+            <div>
+              {/* The button itself names whoever gets a fault. */}
+              {!offer.isFault && <GoesTo name={model.artisan?.name} />}
+              <p id={blockId} role="status" className="text-xs font-label text-destructive">
+                {block}
+              </p>
+            </div>
+          </DialogNotices>
+          <DialogFooter>
             <Button variant="outline" disabled={isSaving} onClick={props.onClose}>
               {t.cancel}
             </Button>
