@@ -166,6 +166,8 @@ describe.skipIf(!canPrint())("printing through a real print server", () => {
     await preview.screenshot({ path: join(ARTEFACTS, "print-preview.png") });
     await preview.getByLabel("Paper").selectOption("roll80");
     await expect.poll(widthInMm).toBe(80);
+    const inks = "new Set(Array.from(document.querySelectorAll('.sheet *'), (one) => getComputedStyle(one).color))";
+    expect(await preview.evaluate(`[...${inks}]`), "a thermal head has no grey").toEqual(["rgb(0, 0, 0)"]);
 
     till.answerDialogs("Unplugged");
     await preview.getByRole("button", { name: "Print" }).click();
