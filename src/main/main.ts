@@ -80,6 +80,7 @@ export async function runHost(shell: Shell, options: HostOptions = {}): Promise<
 
 async function start(host: Host): Promise<void> {
   const { shell, mode, services } = host;
+  const { terminal, libraries, backups, updates } = services;
   const isDevServer = mode.devServerUrl !== null;
   applyContentSecurityPolicy(shell, services.endpoints.allSyncOrigins(), mode.devServerUrl);
   denyAllPermissions(shell);
@@ -90,19 +91,19 @@ async function start(host: Host): Promise<void> {
   });
   applyApplicationMenu(shell, mode, services.session);
 
-  await logFailure(services.resumeTime(), "device", "could not read the last known time");
-  void logFailure(services.initialiseImageLibraries(), "libraries", "could not load image library folders");
-  void logFailure(services.initialiseTerminal(), "device", "could not establish terminal identity");
-  void logFailure(services.checkDiskEncryption(), "device", "the disk encryption check failed");
+  await logFailure(terminal.resumeTime(), "device", "could not read the last known time");
+  void logFailure(libraries.initialiseImageLibraries(), "libraries", "could not load image library folders");
+  void logFailure(terminal.initialiseTerminal(), "device", "could not establish terminal identity");
+  void logFailure(terminal.checkDiskEncryption(), "device", "the disk encryption check failed");
 
   // A snapshot queued for restore replaces the folder of the local database, which the page locks once it opens.
-  const snapshots = logFailure(services.runSnapshotStartupTasks(), "backup", "the startup snapshot check failed");
+  const snapshots = logFailure(backups.runStartupTasks(), "backup", "the startup snapshot check failed");
   const window = await openMainWindowAfter(host, snapshots);
   if (window.isDestroyed()) return;
 
   loadPages(window.page, mode);
-  services.startBackupScheduler();
-  services.startUpdateChecker();
+  backups.scheduler.startBackupScheduler();
+  updates.startUpdateChecker();
   watchDrive(shell.app.folder("sessionData"), { clock: systemClock, push: pushToRenderer });
   services.printing.warmUpSoon();
   shell.app.on("activate", () => {
@@ -136,11 +137,11 @@ function openMainWindow(host: Host): ShellWindow {
   const window = createMainWindow(host.shell, host.mode, host.identity);
   host.mainWindow = window;
   setPushTarget(window);
-  const { backups } = host.services;
+  const { backups, printing } = host.services;
   window.onClosed(() => {
     host.mainWindow = null;
     setPushTarget(null);
-    host.services.destroyAllPrintWindows();
+    printing.destroyAllPrintWindows();
     backups.abandonTransfers();
   });
   window.page.on("gone", () => backups.abandonTransfers());
@@ -158,10 +159,10 @@ function bringForward(window: ShellWindow | null): void {
 /** Every step runs even if the one before it failed, so that everything is released. */
 function shutDown({ shell, services }: Host): void {
   const steps: readonly (() => void)[] = [
-    services.stopSync,
-    services.stopBackupScheduler,
-    services.stopUpdateChecker,
-    services.destroyAllPrintWindows,
+    () => services.sync.stopSync(),
+    () => services.backups.scheduler.stopBackupScheduler(),
+    () => services.updates.stopUpdateChecker(),
+    () => services.printing.destroyAllPrintWindows(),
     () => unregisterIpcHandlers(shell),
   ];
   for (const step of steps) {
@@ -186,5 +187,8 @@ function logUncaughtErrors(): void {
   });
 }
 
-const logFailure = (task: Promise<void>, scope: string, message: string) =>
-  task.catch((error: unknown) => logger.error(scope, message, { message: messageOf(error) }));
+const logFailure = (task: Promise<unknown>, scope: string, message: string): Promise<void> =>
+  task.then(
+    () => {},
+    (error: unknown) => logger.error(scope, message, { message: messageOf(error) }),
+  );

@@ -38,7 +38,7 @@ async function startHost(env: NodeJS.ProcessEnv = {}, isPackaged = false, dialog
   const services = createServices({ shell: whole, mode, endpoints: createEndpoints(mode) });
   const handlers = createHandlers(whole, services);
   await app.whenReady();
-  await services.resumeTime();
+  await services.terminal.resumeTime();
   return async <C extends InvokeChannel>(channel: C, request?: RequestOf<C>): Promise<AnswerOf<C>> => {
     const handler = handlers[channel] as Parameters<typeof wrapHandler>[1];
     const options = { origins: ["app://-"], includeStack: false };

@@ -63,17 +63,6 @@ export interface HostServices {
   readonly ims: ImsClient;
   readonly printing: PrintService;
   readonly printerSettings: PrinterSettings;
-  readonly initialiseImageLibraries: () => Promise<void>;
-  readonly resumeTime: () => Promise<void>;
-  readonly initialiseTerminal: () => Promise<void>;
-  readonly checkDiskEncryption: () => Promise<void>;
-  readonly runSnapshotStartupTasks: () => Promise<void>;
-  readonly startBackupScheduler: () => void;
-  readonly stopBackupScheduler: () => void;
-  readonly startUpdateChecker: () => void;
-  readonly stopUpdateChecker: () => void;
-  readonly stopSync: () => void;
-  readonly destroyAllPrintWindows: () => void;
   readonly relaunchTerminal: () => void;
   /** Tells the page that the till is about to quit, and waits for the work under way. Never rejects. */
   readonly finishWork: () => Promise<void>;
@@ -84,7 +73,6 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
   const record = createTerminalRecord({ folder });
   const secrets = createSecrets({ shell, record });
   const terminal = createTerminal({ folder, mode, endpoints, record, secrets, push: pushToRenderer });
-  const { initialiseTerminal, checkDiskEncryption } = terminal;
   const workerFile = join(shell.app.programFolder, "argon2-worker.cjs");
   const argon2 = createArgon2({ workerFile });
   const session = createSession({
@@ -92,7 +80,7 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     passwords: createPasswords({ argon2, getBrandPepper: secrets.getBrandPepper }),
     record,
     secrets,
-    initialiseTerminal,
+    initialiseTerminal: terminal.initialiseTerminal,
     isDevBootstrapEnabled: isDevBootstrapEnabled(mode),
   });
 
@@ -178,17 +166,6 @@ export function createServices({ shell, mode, endpoints }: ServicesOptions): Hos
     fileExport: createFileExport({ dialogs, documentsFolder: () => shell.app.folder("documents") }),
     printing,
     printerSettings,
-    initialiseImageLibraries: () => libraries.initialiseImageLibraries(),
-    resumeTime: terminal.resumeTime,
-    initialiseTerminal: () => initialiseTerminal().then(() => {}),
-    checkDiskEncryption,
-    runSnapshotStartupTasks: () => backups.runStartupTasks(),
-    startBackupScheduler: () => backups.scheduler.startBackupScheduler(),
-    stopBackupScheduler: () => backups.scheduler.stopBackupScheduler(),
-    startUpdateChecker: () => updates.startUpdateChecker(),
-    stopUpdateChecker: () => updates.stopUpdateChecker(),
-    stopSync: sync.stopSync,
-    destroyAllPrintWindows: printing.destroyAllPrintWindows,
     ims: createImsClient({ origin: mode.devVariable("KORVANEST_DEV_FBR_ORIGIN") ?? undefined }),
     relaunchTerminal: () => relaunchTerminal(shell, mode),
     finishWork,

@@ -54,7 +54,7 @@ export function startTestHost(headOffice: string, folder = mkdtempSync(join(tmpd
       throw toAppError(answer.error);
     },
     stop(): void {
-      services.stopSync();
+      services.sync.stopSync();
       setPushTarget(null);
     },
   };
