@@ -32,5 +32,5 @@ export const findSchemaChanges = (
 
 export const describeSchemaChange = ({ collection, version, isRewritten }: SchemaChange): string =>
   isRewritten
-    ? `The schema of ${collection} changed, but its version is still ${version}. Raise the version to ${version + 1}, add the step to src/shared/migrations/migrations.ts, then run: node tools/accept-schemas.mjs`
+    ? `The schema of ${collection} changed, but its version is still ${version}. Raise the version to ${version + 1}, add the step to src/shared/migrations/migrations.ts, then run: node tools/accept-schemas.mjs. If you raised it to ${version} yourself and nobody has that version yet, run instead: node tools/accept-schemas.mjs --rebase`
     : `The schema of ${collection} is at version ${version}, which nobody has accepted yet. Run: node tools/accept-schemas.mjs`;
