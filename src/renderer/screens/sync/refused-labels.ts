@@ -106,6 +106,9 @@ async function waitingForCustomer(
 const recordAgain = ({ isNew }: Refusal, document: { readonly cancelledAt?: string | undefined }) =>
   isNew && !document.cancelledAt ? "syncRecordAgainAdvice" : undefined;
 
+/** Two tills can use a name while they do not hear of each other. Whatever is changed is sent again. */
+const renameAdvice = ({ code }: Refusal) => (code === "DUPLICATE" ? "syncNameTakenAdvice" : undefined);
+
 const aboutOrder = ({ id, customerName }: Order): Omit<RefusedLabel, "kind"> => ({
   name: customerName,
   to: pathTo(ROUTES.orderSummary, { orderId: id }),
@@ -203,6 +206,16 @@ const DESCRIBE: Partial<Record<CollectionName, Describe>> = {
   async users(database, id) {
     const person = await database.users.get(id);
     return person && { kind: "syncRefusedPerson", name: person.name };
+  },
+  async tappe_sets(database, id, refusal) {
+    const set = await database.tappe_sets.get(id);
+    const to = pathTo(ROUTES.tappeEditor, { setId: id });
+    return set && { kind: "syncRefusedSet", name: set.name, to, advice: renameAdvice(refusal) };
+  },
+  async tappe_tiles(database, id, refusal) {
+    const tile = await database.tappe_tiles.get(id);
+    const to = ROUTES.tappeLibrary.path;
+    return tile && { kind: "syncRefusedStrip", name: tile.code, to, advice: renameAdvice(refusal) };
   },
   async day_closings(database, id, { code, isNew }) {
     const closing = await database.day_closings.get(id);

@@ -222,6 +222,17 @@ test("a design that was withdrawn when it was refused is listed by its garment",
   remove();
 });
 
+test("a design whose name another till used first is named, and is to be renamed", async () => {
+  await database.tappe_sets.insert(documentFor("tappe_sets", { id: "01MB0MB6", name: "Rose" }));
+  const row = { ...waitingRow("tappe_sets", "01MB0MB6"), status: "failed", failureCode: "DUPLICATE" } as const;
+  await database.change(["sync_state"], (scope) => putRow(scope, undefined, row, { edits: 1 }));
+  const { container, remove } = renderScreen(<SyncScreen />, { database });
+  await vi.waitFor(() => expect(container.textContent).toContain(`${WORDS.syncRefusedSet} Rose`));
+  expect(container.textContent).toContain(WORDS.syncNameTakenAdvice);
+  expect(container.querySelector("[href='/tappe/01MB0MB6']")).not.toBeNull();
+  remove();
+});
+
 test("a refused payout is listed with its artisan and amount, is not to be paid again, and cannot be dismissed", async () => {
   const amount = { amount: 12_000, currencyCode: "PKR" } as const;
   const payout = { id: "p", deviceCode: "T3", payoutNumber: 7, designerName: "Zahra", amount };

@@ -72,6 +72,9 @@ const en = {
   syncRefusedClosing: "Closing of",
   syncRefusedCustomer: "Customer",
   syncRefusedPerson: "Staff member",
+  syncRefusedSet: "Design",
+  syncRefusedStrip: "Strip",
+  syncNameTakenAdvice: "Another till used this name or code first. Change it here, and this is sent again by itself.",
   syncDismiss: "Remove from the list",
   syncDismissTitle: "Remove this mark?",
   syncDismissBody:
@@ -191,6 +194,10 @@ const fa: Translated<typeof en> = {
   syncRefusedClosing: "بستن حساب روز",
   syncRefusedCustomer: "مشتری",
   syncRefusedPerson: "کارمند",
+  syncRefusedSet: "طرح",
+  syncRefusedStrip: "نوار",
+  syncNameTakenAdvice:
+    "صندوق دیگری زودتر این نام یا کد را به کار برده است. اینجا آن را عوض کنید تا خودش دوباره فرستاده شود.",
   syncDismiss: "برداشتن از فهرست",
   syncDismissTitle: "این نشانه برداشته شود؟",
   syncDismissBody:
@@ -308,6 +315,10 @@ const ur: Translated<typeof en> = {
   syncRefusedClosing: "دن کی کلوزنگ",
   syncRefusedCustomer: "گاہک",
   syncRefusedPerson: "عملے کا فرد",
+  syncRefusedSet: "ڈیزائن",
+  syncRefusedStrip: "پٹی",
+  syncNameTakenAdvice:
+    "دوسرے ٹرمینل نے یہ نام یا کوڈ پہلے استعمال کر لیا۔ اسے یہاں بدل دیں، پھر یہ خود دوبارہ بھیجا جائے گا۔",
   syncDismiss: "فہرست سے ہٹائیں",
   syncDismissTitle: "یہ نشان ہٹا دیں؟",
   syncDismissBody: "خود دستاویز حذف نہیں ہوتی، وہیں رہتی ہے۔ صرف یہ نشان ہٹتا ہے کہ ہیڈ آفس کو ابھی اس کا انتظار ہے۔",
