@@ -64,8 +64,19 @@ export function followBuilder(
 /** For a binding that somebody chose; `null` removes it. Give the group its new tile in the builder first. */
 export const rebindGroup = (before: EditedSet, groupId: string, binding: GroupBinding | null): EditedSet => ({
   ...before,
-  groupBindings: [...before.groupBindings.filter((other) => other.groupId !== groupId), ...(binding ? [binding] : [])],
+  groupBindings: rebound(before.groupBindings, groupId, binding),
 });
+
+/** For a binding that was changed elsewhere. No undo takes it back. */
+export const followBinding = (before: EditedSet, groupId: string, binding: GroupBinding | null): EditedSet => ({
+  ...rebindGroup(before, groupId, binding),
+  history: new Map(Array.from(before.history, ([step, earlier]) => [step, rebound(earlier, groupId, binding)])),
+});
+
+const rebound = (bindings: readonly EditedBinding[], groupId: string, binding: GroupBinding | null) => [
+  ...bindings.filter((other) => other.groupId !== groupId),
+  ...(binding ? [binding] : []),
+];
 
 /** Returns the bindings of groups that still show the tile of the group that their items came from. */
 function inheritedBindings(

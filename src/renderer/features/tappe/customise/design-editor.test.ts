@@ -5,13 +5,17 @@ import { Store } from "#ui/builder/store/store.ts";
 import { createDesignEditor } from "#ui/features/tappe/customise/design-editor.ts";
 import { openingState, payloadOfSet } from "#ui/features/tappe/customise/design-payload.ts";
 
-test("undo takes back the last link that was changed, whichever tab it is in, and no other", () => {
+function open() {
   const set = aSet({ groupBindings: [asked("ring-2", "lace")] });
   const opened = openingState(emptyStateOf(set));
   const editor = createDesignEditor({ set, opened, tiles: [] });
   const store = new Store({ state: opened, onChange: (state) => editor.follow(structuredClone(state)) });
   editor.attach(store);
+  return { set, editor, store };
+}
 
+test("undo takes back the last link that was changed, whichever tab it is in, and no other", () => {
+  const { set, editor, store } = open();
   const size = { paramKey: "wajab", fieldId: "size" };
   const changes = [
     () => editor.bindGroup("ring-1", asked("ring-1", "edge"), { itemId: store.items[0]?.id ?? "", tileId: undefined }),
@@ -33,4 +37,13 @@ test("undo takes back the last link that was changed, whichever tab it is in, an
     store.redo();
     expect(editor.payload()).toEqual(later);
   }
+});
+
+test("undo does not take back the question that a new default has taken over", () => {
+  const { editor, store } = open();
+  editor.bindGroup("ring-2", null);
+  editor.followSetChoice(asked("@set", "design"));
+  store.undo();
+  expect(editor.payload().groupBindings).toEqual([asked("@set", "design"), asked("ring-2", "lace")]);
+  expect(store.canUndo).toBe(false);
 });

@@ -1,8 +1,9 @@
-import { type EditedSet, followBuilder, rebindGroup, startEditing } from "#pattern/design/edited-set.ts";
+import { type EditedSet, followBinding, followBuilder, rebindGroup, startEditing } from "#pattern/design/edited-set.ts";
 import type { SetState } from "#shared/business/tappe/set-state.ts";
 import { type GroupBinding, liveGroupBindings } from "#shared/business/tappe/sets.ts";
 import type { TappeSet } from "#shared/collections/tappe-set/tappe-set.schema.ts";
 import type { TappeTile } from "#shared/collections/tappe-tile/tappe-tile.schema.ts";
+import { TAPPE_SET_CHOICE_GROUP } from "#shared/constants/patterns.ts";
 import type { GarmentRules } from "#ui/builder/store/design.ts";
 import type { Store } from "#ui/builder/store/store.ts";
 import {
@@ -47,8 +48,13 @@ interface EditorSources {
   readonly tiles: readonly TappeTile[];
 }
 
+interface SetEditor extends DesignEditor {
+  /** The design has become the default, which has the question that chooses among designs. */
+  readonly followSetChoice: (binding: GroupBinding | null) => void;
+}
+
 /** For a design by itself. Its questions show sample strips. */
-export function createDesignEditor({ set, opened, tiles }: EditorSources): DesignEditor {
+export function createDesignEditor({ set, opened, tiles }: EditorSources): SetEditor {
   const edited = observable(startEditing(opened, liveGroupBindings(set)), set);
   let store: Store | undefined;
   let activeIds = activeIdsOf(tiles);
@@ -76,6 +82,7 @@ export function createDesignEditor({ set, opened, tiles }: EditorSources): Desig
       else store?.edit(() => {}, { isHostEdit: true });
       edited.change(rebindGroup(edited.set(), groupId, binding));
     },
+    followSetChoice: (binding) => edited.change(followBinding(edited.set(), TAPPE_SET_CHOICE_GROUP, binding)),
     bindSizesAndCodes(changed) {
       store?.edit(() => {}, { isHostEdit: true });
       edited.change(edited.set(), changed);

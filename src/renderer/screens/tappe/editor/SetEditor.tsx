@@ -76,7 +76,7 @@ function Editor(props: SetEditorProps & { readonly onReload: () => void }) {
   const followDefault = useEffectEvent((isDefault: boolean) => {
     if (!isDefault) return;
     const choice = set.groupBindings.find(({ groupId }) => groupId === TAPPE_SET_CHOICE_GROUP);
-    editor.bindGroup(TAPPE_SET_CHOICE_GROUP, choice ?? null);
+    editor.followSetChoice(choice ?? null);
   });
   useEffect(() => followDefault(set.isDefault), [set.isDefault]);
 
