@@ -2,6 +2,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import { changed } from "#dev/head-office/devices.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { Cashier } from "./cashier.ts";
 import { openOrderAsManager, startGarment } from "./garment-page.ts";
@@ -155,7 +156,7 @@ test("in a small window a garment's price stands free of the note that something
   expect(price?.y).toBeGreaterThanOrEqual((note?.y ?? Number.NaN) + (note?.height ?? 0));
 });
 
-test("in a small window neither the rows nor the buttons move when saved measurements are used", async () => {
+test("in a small window nothing moves when saved measurements are used, and an order's terms are in sight", async () => {
   const till = await startTill({ country: "PK" });
   onTestFinished(() => till.stop());
   const cashier = await Cashier.pairAndSignIn(till);
@@ -179,4 +180,35 @@ test("in a small window neither the rows nor the buttons move when saved measure
   await cashier.dialog.waitFor({ state: "detached" });
   await cashier.button(t.profileUndo).waitFor();
   expect(await places()).toEqual(before);
+
+  // A long name and what the shop owes push nothing out of sight that the order still needs.
+  await page.setViewportSize({ width: 1093, height: 574 });
+  const paid = archive.all("orders").findLast((order) => order.paymentStatus === "paid" && !order.cancelledAt);
+  const garments = archive.all("order_details").filter(({ orderId }) => orderId === paid?.id);
+  const owed = archive.get("customers", paid?.customerId ?? "");
+  if (!owed) throw new Error("Nobody in the sample shop has paid.");
+  archive.commit([
+    ["customers", changed(owed, { name: "Syed Muhammad Abdur Rehman Khan Bahadur Qureshi Al-Hashmi" })],
+    ...garments.map(
+      (one) => ["order_details", changed(one, { unitAmount: { ...one.unitAmount, amount: 1 } })] as const,
+    ),
+  ]);
+  await cashier.press("F8");
+  await cashier.openNewOrder();
+  const isInSight = (selector: string) =>
+    page.evaluate<boolean>(`new Promise((answer) =>
+      new IntersectionObserver(([{ intersectionRatio }]) => answer(intersectionRatio > 0.95))
+        .observe(document.querySelector("[data-order-rail] ${selector}")))`);
+  // Whoever looks elsewhere before registering somebody has closed the list of those found.
+  await page.getByLabel(t.orderCustomerSearch).fill("Zubaida Khan");
+  await page.getByRole("heading", { level: 1 }).click();
+  await cashier.button(t.orderNewCustomer).click();
+  await page.getByRole("form", { name: t.orderNewCustomer }).waitFor();
+  await cashier.press("Escape");
+  await cashier.findCustomer(owed.phone);
+  await page.locator("[data-order-rail]").getByRole("link").waitFor();
+  const terms = [`[aria-label='${t.orderChangeCustomer}']`, "#order-business-line", "summary"];
+  expect(await Promise.all(terms.map(isInSight))).toEqual([true, true, true]);
+  await page.locator("summary").click();
+  await expect.poll(() => isInSight("#order-promised-day button")).toBe(true);
 });

@@ -173,7 +173,7 @@ export function QuickRegistration({ searched, storeId, showEmail, onPick, onClos
           <ConsentTick checked={isConsentGiven} onChange={giveConsent} disabled={isBusy} forEmail={showEmail} />
         )}
         {/* Stays in sight where the form is longer than its box. */}
-        <div className="sticky -bottom-near -mb-near grid bg-card pt-tight pb-near">
+        <div className="sticky bottom-0 -mb-near grid bg-card pt-tight pb-near">
           <Button type="submit" variant="secondary" disabled={isBusy || !isComplete}>
             {isBusy ? t.savingCustomer : t.orderSaveCustomer}
           </Button>

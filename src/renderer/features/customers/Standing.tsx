@@ -36,18 +36,25 @@ export function TierBadge({ standing }: StandingProps) {
   return standing && <Badge variant="secondary">{t[TIER_LABELS[standing.tier]]}</Badge>;
 }
 
+/** What the customer still has to pay. */
+export function DuesBadge({ standing }: StandingProps) {
+  const t = useStrings();
+  return (
+    standing?.owes && <Badge variant="warning">{`${t.customerHasDues} ${formatMoney(standing.balanceDue)}`}</Badge>
+  );
+}
+
 /** What the customer still has to pay, and what must be given back to them. */
 export function MoneyBadges({ standing }: StandingProps) {
   const t = useStrings();
   if (!standing) return null;
-  const { balanceDue, toRefund } = standing;
   const refund = sumMoney(
-    toRefund.map(({ amount }) => amount),
-    balanceDue.currencyCode,
+    standing.toRefund.map(({ amount }) => amount),
+    standing.balanceDue.currencyCode,
   );
   return (
     <>
-      {standing.owes && <Badge variant="warning">{`${t.customerHasDues} ${formatMoney(balanceDue)}`}</Badge>}
+      <DuesBadge standing={standing} />
       {refund.amount > 0 && <Badge variant="warning">{`${t.orderOverpaid} ${formatMoney(refund)}`}</Badge>}
     </>
   );

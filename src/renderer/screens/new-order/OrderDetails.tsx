@@ -65,7 +65,11 @@ export function OrderDetails({ model }: { readonly model: NewOrderModel }) {
     void writer.write("the trial date could not be saved", (database, id) => setDraftTrialDate(database, id, day));
 
   return (
-    <details className="group/details">
+    <details
+      className="group/details scroll-my-near"
+      // In a low window what it unfolds would lie below the edge.
+      onToggle={({ currentTarget }) => currentTarget.open && currentTarget.scrollIntoView({ block: "nearest" })}
+    >
       <summary className="flex min-h-6 list-none flex-wrap items-center gap-near rounded-chip font-label">
         <span className="mirrored">
           <ChevronRight className="size-4 transition-[rotate] duration-(--motion-float) group-open/details:rotate-90" />

@@ -12,12 +12,10 @@ import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
-import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
-import { CustomerStandingBadges, CustomerStandingCaption, MoneyToRefund } from "#ui/features/customers/Standing.tsx";
+import { CustomerStandingCaption, DuesBadge, MoneyToRefund, TierBadge } from "#ui/features/customers/Standing.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
-import { useTolerantStream } from "#ui/hooks/streams.ts";
 import {
   focusAddGarment,
   focusAfterCustomer,
@@ -37,33 +35,36 @@ interface PanelProps {
   readonly model: NewOrderModel;
 }
 
+const scrollToStart = (section: HTMLElement | null) => section?.scrollIntoView();
+
 /** Who the order is for, and its terms. */
 export function OrderSummary({ model }: PanelProps) {
   const t = useStrings();
   const headingId = useId();
   return (
     <section
-      // Half-typed text belongs to one draft.
+      // Half-typed text belongs to one draft, and each is shown from its start.
       key={model.order.draft.id}
+      ref={scrollToStart}
       aria-labelledby={headingId}
-      className="grid auto-rows-max grid-cols-1 gap-near overflow-y-auto border-b bg-card px-field py-near has-[form]:scroll-pb-12"
+      className="grid auto-rows-max grid-cols-1 gap-near border-b bg-card px-field py-near"
     >
       <h2 id={headingId} className="-mb-tight text-xs font-title low:sr-only">
         {t.orderSummaryHeading}
       </h2>
-      {/* The customer's figures come a moment later, and take no more room than the search did. */}
-      <div className="grid min-h-18.5 grid-cols-1 content-start gap-near">
-        <OrderCustomer model={model} />
-      </div>
+      <OrderCustomer model={model} />
       <BusinessLineField model={model} />
       <OrderDetails model={model} />
     </section>
   );
 }
 
-/** The order's total and its last step. */
+/** The order's total and its last step. What must be given back is known a moment later, and grows into the lines. */
 export const OrderClosing = ({ model }: PanelProps) => (
   <div className="grid shrink-0 gap-near border-t bg-card px-field pt-near pb-field">
+    <div className="max-h-20 overflow-y-auto empty:hidden">
+      <MoneyToRefund standing={model.order.standing} />
+    </div>
     <Totals model={model} />
     <ClosingActions model={model} />
   </div>
@@ -71,21 +72,15 @@ export const OrderClosing = ({ model }: PanelProps) => (
 
 function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) {
   const t = useStrings();
-  const { draft, customer } = order;
-  const { id: brandId, currencyCode } = brand;
+  const { draft, customer, standing } = order;
   const { storeId } = draft;
-  const standings = useTolerantStream(
-    "the attached customer's tier and outstanding balance on the order rail",
-    customerStanding$,
-    customer && { brandId, storeId, customerIds: [customer.id], currencyCode },
-  );
   // Until the customer has been read. The focus would go on to the button that removes them.
   const isReading = Boolean(draft.customerId) && customer === undefined;
   if (!customer) {
     return (
       <CustomerPicker
         storeId={storeId}
-        currencyCode={currencyCode}
+        currencyCode={brand.currencyCode}
         showEmail={countryOffers(brand.countryCode, "customerEmail")}
         disabled={saving || isReading}
         onPick={({ id }) => {
@@ -95,21 +90,14 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
       />
     );
   }
-  const standing = standings?.get(customer.id);
   return (
     <>
-      <div className="flex items-start gap-near">
-        <div className="min-w-0 flex-1">
-          <p className="flex flex-wrap items-center gap-x-near">
-            <bdi className="max-w-full truncate text-base font-title">{customer.name}</bdi>
-            <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
-          </p>
-          {/* The badges come a moment later, and have their room before. */}
-          <p className="flex min-h-5.5 flex-wrap items-center gap-x-near">
-            <CustomerStandingBadges standing={standing} />
-          </p>
-          <CustomerStandingCaption standing={standing} />
-        </div>
+      {/* Stays in sight while the lines are scrolled to. */}
+      <div className="sticky top-0 z-1 -mb-near flex items-start gap-near bg-card">
+        <p className="flex min-w-0 flex-1 flex-wrap items-center gap-x-near">
+          <bdi className="max-w-full truncate text-base font-title">{customer.name}</bdi>
+          <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
+        </p>
         <Button
           variant="ghost"
           size="icon-sm"
@@ -123,7 +111,14 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
           <X />
         </Button>
       </div>
-      <MoneyToRefund standing={standing} />
+      {/* The figures come a moment later. With the name they take as much room as the search did. */}
+      <div className="min-h-10">
+        <p className="flex min-h-5.5 flex-wrap items-center gap-x-near">
+          <TierBadge standing={standing} />
+          <DuesBadge standing={standing} />
+        </p>
+        <CustomerStandingCaption standing={standing} />
+      </div>
       <ArchivedCustomer customer={customer} text={t.orderCustomerArchived} />
     </>
   );

@@ -27,9 +27,8 @@ interface RailProps {
 }
 
 /**
- * The summary and the lines scroll, each in its own area; the total and the last step stay in sight. The lines stand
- * between the two, so that a line or a row of the total that is added moves nothing else. In a low window the areas keep a
- * usable height, and scroll together, and the form of a new customer gets nearly all of it.
+ * The total and the last step stay in sight. Above them the summary takes the room it needs, and the lines scroll in the
+ * rest. In a low window both scroll together, so that the lines keep a usable height.
  */
 export function Rail({ model }: RailProps) {
   const { draft } = model.order;
@@ -38,9 +37,8 @@ export function Rail({ model }: RailProps) {
     <div data-order-rail="new" className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
       <div
         className={cn(
-          "grid min-h-28 flex-1 grid-cols-1 overflow-y-auto [container-type:size]",
-          "[&:has(form,[data-slot=alert])_[data-slot=empty]]:hidden",
-          "grid-rows-[minmax(6.5rem,auto)_minmax(9rem,1fr)] has-[form]:grid-rows-[minmax(6.5rem,auto)_minmax(3rem,1fr)]",
+          "grid min-h-28 flex-1 grid-cols-1 grid-rows-[auto_minmax(9rem,1fr)] overflow-x-hidden overflow-y-auto [container-type:size]",
+          "[&:has(form,[data-slot=alert])_[data-slot=empty]]:hidden scroll-pt-12 has-[form]:scroll-pb-12",
         )}
       >
         <OrderSummary model={model} />

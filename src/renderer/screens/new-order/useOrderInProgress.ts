@@ -12,10 +12,12 @@ import type { OrderDraft } from "#shared/collections/order-draft/order-draft.sch
 import type { Store } from "#shared/collections/store/store.schema.ts";
 import { money } from "#shared/utils/money.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
+import { customerStanding$ } from "#ui/db/customers/standing.ts";
 import { useStock } from "#ui/features/goods/useStock.ts";
 import { useDraftCustomer } from "#ui/hooks/drafts.ts";
 import { useBusinessDateIn } from "#ui/hooks/frame.ts";
 import { useAttributeChain } from "#ui/hooks/order-form.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { obstacleText } from "#ui/screens/new-order/obstacle-text.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -37,6 +39,11 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
   const chain = useAttributeChain(businessLine);
   const stock = useStock(brand, store.id);
   const customer = useDraftCustomer(draft.customerId);
+  const standings = useTolerantStream(
+    "the attached customer's tier and outstanding balance on the order rail",
+    customerStanding$,
+    customer && { brandId: brand.id, storeId: draft.storeId, customerIds: [customer.id], currencyCode },
+  );
   const t = useStrings();
   const canDiscount = useSession().can("order.discount");
 
@@ -76,6 +83,7 @@ export function useOrderInProgress(draft: OrderDraft, { brand, store, zone }: Co
     draft,
     chain,
     customer,
+    standing: standings?.get(customer?.id ?? ""),
     stock,
     supportsRush: businessLine !== undefined && supportsRushPricing(brand.businessLineWorkflow, businessLine),
     sellsGoods: businessLine === "retail" && isInventoryEnabled(brand),
