@@ -230,6 +230,22 @@ it("shows a whole calendar in a small window, wherever its box stands", async ()
   }
 });
 
+it("a press beside an open calendar reaches nothing that lies there", async () => {
+  await open("dates", "en");
+  await page
+    .getByRole("button", { name: /^Order date/ })
+    .first()
+    .click();
+  const popup = page.locator("[data-slot=popover-content]");
+  await popup.waitFor();
+  const other = (await page.getByLabel("Ready on").boundingBox()) ?? { x: NaN, y: NaN };
+  const press = () => page.mouse.click(other.x + 4, other.y + 4);
+  await press();
+  await expect.poll(() => popup.count()).toBe(0);
+  await press();
+  await expect.poll(() => popup.count()).toBe(1);
+});
+
 const pressAtOnce = (...keys: string[]) => Promise.all(keys.map((key) => page.keyboard.press(key)));
 
 it("two quick Tabs stay in a dialog, and whatever opened it has the focus again before it has faded out", async () => {

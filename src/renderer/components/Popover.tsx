@@ -3,8 +3,9 @@ import type { ComponentProps, ReactNode, RefObject } from "react";
 import { cn, type PartProps } from "#ui/components/cn.ts";
 import { FLOATING_SURFACE, type Placement, regainFocus } from "#ui/components/floating.ts";
 
+/** A press beside it only closes it, as beside a list: on a touch screen it opened the order that lay there. */
 export function Popover(props: KitPopover.Root.Props) {
-  return <KitPopover.Root {...props} />;
+  return <KitPopover.Root modal {...props} />;
 }
 
 export function PopoverTrigger(props: PartProps<typeof KitPopover.Trigger>) {
@@ -20,7 +21,7 @@ export function PopoverContent({
   ...props
 }: PartProps<typeof KitPopover.Popup> & Placement) {
   return (
-    <KitPopover.Portal>
+    <KitPopover.Portal className="relative z-50">
       {/* Where neither side has room for all of it, it covers its trigger: `sticky` keeps it in the window. */}
       <KitPopover.Positioner sticky className="z-50" {...{ side, sideOffset, align, alignOffset }}>
         <KitPopover.Popup

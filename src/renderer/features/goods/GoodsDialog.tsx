@@ -18,6 +18,8 @@ interface GoodsDialogProps {
   readonly description: ReactNode;
   /** The dialog cannot be closed meanwhile. */
   readonly isSaving: boolean;
+  /** As for `Dialog`. */
+  readonly hasTyped?: boolean;
   readonly error: string | undefined;
   readonly onSubmit: () => void;
   readonly onClose: () => void;
@@ -30,7 +32,8 @@ interface GoodsDialogProps {
 
 /** The frame of the dialogs about one product: a form that is open while it is rendered. A number that cannot be read holds it back. */
 export function GoodsDialog(props: GoodsDialogProps) {
-  const { title, description, isSaving, error, onSubmit, onClose, finalFocus, className, footer, children } = props;
+  const { title, description, isSaving, hasTyped, error, onSubmit, onClose, finalFocus, className, footer, children } =
+    props;
   const refusals = useMoneyRefusals();
   function submit(event: FormEvent) {
     event.preventDefault();
@@ -39,7 +42,7 @@ export function GoodsDialog(props: GoodsDialogProps) {
     if (!isSaving && !refusals.anyRefused) onSubmit();
   }
   return (
-    <Dialog open onOpenChange={() => !isSaving && onClose()}>
+    <Dialog open {...(hasTyped !== undefined && { hasTyped })} onOpenChange={() => !isSaving && onClose()}>
       <DialogContent className={cn(FIXED_TOP, className)} finalFocus={finalFocus}>
         <form noValidate className="contents" onSubmit={submit}>
           <DialogHeader>

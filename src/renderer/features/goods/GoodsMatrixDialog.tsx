@@ -108,6 +108,8 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
       description={product.sellWhenOutOfStock ? t.goodsWhenOutWarns : t.goodsWhenOutBlocks}
       className={!isList && columns > NARROW_COLUMNS ? "sm:max-w-300" : "sm:max-w-232"}
       isSaving={write.isBusy}
+      // One piece is chosen again faster than a question is answered.
+      hasTyped={isByPiece && quantity > 1}
       error={write.error}
       onSubmit={() => items.length > 0 && void write.run(() => onAdd(items))}
       onClose={onClose}

@@ -74,6 +74,14 @@ test("pieces are staged by keys, and a failed add keeps them for one more press"
   expect(onAdd.mock.calls).toEqual([[items], [items]]);
 });
 
+test("a dialog with several pieces chosen asks before it drops them", async () => {
+  await show([option("size", ["M", "L"])], ["M", "L"], async () => {});
+  const row = await vi.waitUntil(() => document.getElementById("goods-cell-M"));
+  for (const _ of ["first", "second"]) act(() => row.click());
+  act(() => void row.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
+  await vi.waitFor(() => expect(document.body.textContent).toContain(WORDS.orderDiscardChangesTitle));
+});
+
 test("in a list, a count can be emptied and typed again", async () => {
   const onAdd = vi.fn<() => Promise<void>>();
   await show([option("size", ["M", "L"])], ["M", "L"], onAdd);

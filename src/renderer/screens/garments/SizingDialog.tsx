@@ -48,14 +48,34 @@ export function SizingDialog(props: SizingDialogProps) {
     </>
   );
 
+  const notices = (
+    <>
+      {model.isCutOtherwise && (
+        <Notice tone="warning">
+          {t.garmentSizingCutBefore}{" "}
+          {model.canRecut && (
+            <Button variant="outline" size="xs" disabled={!model.canSave} onClick={() => model.save("recut")}>
+              {t.garmentSizingSaveAndRecut}
+            </Button>
+          )}
+        </Notice>
+      )}
+      {model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>}
+      {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
+      {dropped && <DroppedLines dropped={dropped} />}
+    </>
+  );
+
   return (
     <StepDialog
-      isWide={destinations.length > 1}
+      // Each notice fits on one line, whose room is kept.
+      isWide
       title={t.garmentSizingTitle}
       description={<GarmentAndCustomer garment={garment} order={order} />}
       step={groups ? "measuring" : "loading"}
       isBusy={isSaving}
       error={model.error}
+      notices={notices}
       hasTyped={model.hasTyped}
       onClose={props.onClose}
       buttons={buttons}
@@ -73,19 +93,6 @@ export function SizingDialog(props: SizingDialogProps) {
           ))}
         </MoneyRefusalScope>
       </div>
-      {model.isCutOtherwise && (
-        <Notice tone="warning">
-          {t.garmentSizingCutBefore}{" "}
-          {model.canRecut && (
-            <Button variant="outline" size="xs" disabled={!model.canSave} onClick={() => model.save("recut")}>
-              {t.garmentSizingSaveAndRecut}
-            </Button>
-          )}
-        </Notice>
-      )}
-      {model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>}
-      {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
-      {dropped && <DroppedLines dropped={dropped} />}
     </StepDialog>
   );
 }
@@ -98,7 +105,7 @@ function GroupFields({ group, fields, model }: SizingGroup & { readonly model: S
       <h3 className="font-title">
         <bdi>{group.label}</bdi>
       </h3>
-      <div className="grid items-start gap-x-screen gap-y-field sm:grid-cols-2 [&_input]:w-32">
+      <div className="grid items-start gap-x-screen gap-y-field sm:grid-cols-3 [&_input]:w-32">
         {fields.map((field) => (
           <Field
             key={field.id}
