@@ -47,6 +47,8 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
             {t.paymentTakeAction}
           </Button>
         )}
+        <Refusal text={hasSomethingToPay(view) && paymentRefusal} />
+        <Refusal text={overpaid.amount > 0 && refundRefusal} />
         {offers.handOver && (
           <HandOverButton
             size="lg"
@@ -59,8 +61,6 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
           label={t.orderCancelOrderAction}
           onClick={() => model.open({ cancel: "order" })}
         />
-        <Refusal text={hasSomethingToPay(view) && paymentRefusal} />
-        <Refusal text={overpaid.amount > 0 && refundRefusal} />
         <Refusal text={!can("order.cancel") && hasSomethingToCancel(view) && t.orderCancelNoCapability} />
       </CardContent>
     </Card>
