@@ -1,4 +1,4 @@
-import { garmentCancelObstacle, hasReturns, orderCancelObstacle } from "#shared/business/orders/cancelling.ts";
+import { hasReturns, isCancellable, orderCancelObstacle } from "#shared/business/orders/cancelling.ts";
 import type { BusinessLineWorkflow } from "#shared/business/workshop/business-line-workflow.ts";
 import { canTransitionOrderDetailStatus } from "#shared/business/workshop/garment-status.ts";
 import { isAwaitingTrial, trialDayRefusal } from "#shared/business/workshop/trials.ts";
@@ -51,11 +51,9 @@ type GarmentOffers = Pick<OrderOffers, "handOver" | "cancel">;
 
 /** A live garment on a cancelled order, added by a till that did not know of the cancellation, can be cancelled too. */
 export function garmentOffers(garment: OrderDetail, can: Can): GarmentOffers {
-  const obstacle = garmentCancelObstacle(garment);
-  const mayCancel = can("order.cancel") && obstacle !== "cancelled" && obstacle !== "handed_over";
   return {
     handOver: can("work.deliver") && canTransitionOrderDetailStatus(garment.status, "delivered"),
-    cancel: mayCancel ? cancelOffer([garment]) : undefined,
+    cancel: can("order.cancel") && isCancellable(garment) ? cancelOffer([garment]) : undefined,
   };
 }
 

@@ -1,5 +1,6 @@
 import CircleCheck from "lucide-react/icons/circle-check";
 import Wallet from "lucide-react/icons/wallet";
+import { isCancellable } from "#shared/business/orders/cancelling.ts";
 import { orderBill } from "#shared/business/orders/order-bill.ts";
 import { money } from "#shared/utils/money.ts";
 import { sumOf } from "#shared/utils/whole-numbers.ts";
@@ -26,6 +27,8 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
   const paymentRefusal = useMoneyRefusal("payment.record");
   const refundRefusal = useMoneyRefusal("payment.refund");
   const { computedBalanceDue: due, computedOverpaidAmount: overpaid, computedAmountPaid: paid } = view.totals;
+  // A cancelled order can hold a garment that another till has added.
+  const isAnythingLeft = hasSomethingToCancel(view) || view.garments.some(isCancellable);
   const mayCollect = offers.takePayment && !paymentRefusal;
   return (
     <Card>
@@ -61,7 +64,7 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
           label={t.orderCancelOrderAction}
           onClick={() => model.open({ cancel: "order" })}
         />
-        <Refusal text={!can("order.cancel") && hasSomethingToCancel(view) && t.orderCancelNoCapability} />
+        <Refusal text={!can("order.cancel") && isAnythingLeft && t.orderCancelNoCapability} />
       </CardContent>
     </Card>
   );
