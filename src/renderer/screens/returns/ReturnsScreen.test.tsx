@@ -239,6 +239,20 @@ test("a return cannot be recorded without its note, or before this till and head
   ]);
 });
 
+test("a till that could not declare a refund gives no money back, with or without a ticket", async () => {
+  const sale = await openSale();
+  const { brandId } = sale.branch;
+  const brand = await sale.database.brands.get(brandId);
+  await sale.database.brands.remove(brandId);
+  await sale.database.brands.insert({ ...brand!, countryCode: "PK", fbrTier: 3 });
+  const { find } = openScreenOn(sale, []);
+  await shows(t.fbrNoPosId);
+  expect(buttons(t.urEntry)[0]?.disabled).toBe(true);
+  await find("T1-7");
+  await scan("shirt");
+  await finishStopped(t.fbrNoPosId);
+});
+
 test("a manager's approval of a late return covers the goods and money shown, and no more", async () => {
   const { database, branch, returns, signIn, find } = await openScreen();
   const { brandId, storeId } = branch;
