@@ -2,7 +2,7 @@ import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { TerminalDump } from "#shared/backup/dump.ts";
 import { dumpTerminal } from "#ui/db/backup/dump.ts";
-import { restoreReplaced, restoreTerminal } from "#ui/db/backup/restore.ts";
+import { restoreReplaced, restoreTerminal, reviewReplaced } from "#ui/db/backup/restore.ts";
 import { openDatabase } from "#ui/db/open/database.ts";
 import { deleteReplacedStorage, liveStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
 import { wasComparedWithHeadOffice } from "#ui/db/replication/pull-state.ts";
@@ -116,6 +116,28 @@ test("what a restore replaces is kept while head office lacks some of it, and ca
   expect(await storageNames()).toEqual(["korvanest_pos", "korvanest_pos_live"]);
   expect(await isUnsentHere(third)).toBe(true);
   third.close();
+});
+
+test("replaced data goes once its unsent work has reached head office from the backup, and not before", async () => {
+  const live = await openDatabase();
+  await finishFirstPull(live, BRANCH);
+  await live.customers.insert(UNSENT);
+  const { text } = await dumpOf(live);
+  await live.customers.insert(documentFor("customers", { id: "after the backup" }));
+  await restoreTerminal(live, inPieces(text), OPTIONS);
+
+  const restored = await openDatabase();
+  const review = async () => (await reviewReplaced(restored, OPTIONS.terminal)).length;
+  expect(await review()).toBe(1);
+  await finishFirstPull(restored, BRANCH);
+  // Head office lacks the customer who came after the backup.
+  expect(await review()).toBe(1);
+  const [replaced] = await replacedStorages();
+  const before = await openTillDatabase(new IndexedDbPort(replaced?.name ?? ""));
+  await before.customers.remove("after the backup");
+  before.close();
+  expect(await review()).toBe(0);
+  restored.close();
 });
 
 const KNOWN = documentFor("customers", { id: "known" });

@@ -32,7 +32,7 @@ interface Replacement {
   readonly prepare: (port: IndexedDbPort) => Promise<void>;
   /** Ends all use of the old storage, which is not live any more. */
   readonly onReplaced: () => void;
-  /** Whether a replaced storage may be deleted, now that another is live. */
+  /** Whether a replaced storage may be deleted, as another is live. */
   readonly isNeedless: (port: IndexedDbPort, live: IndexedDbPort) => Promise<boolean>;
 }
 
@@ -66,6 +66,14 @@ export const replaceStorage = (replacement: Replacement): Promise<void> =>
 /** Makes a replaced storage the live one again. */
 export const bringBackStorage = (name: string, replacement: Replacement): Promise<void> =>
   inTurn(() => switchTo(name, replacement));
+
+/** Deletes the replaced storages that have become needless, and returns the others. */
+export const reviewStorages = (isNeedless: Replacement["isNeedless"]): Promise<readonly ReplacedStorage[]> =>
+  inTurn(async () => {
+    const { live, replaced = [] } = await readPointer();
+    for (const { name } of replaced) await deleteIfNeedless(name, live, isNeedless);
+    return replacedStorages();
+  });
 
 export const deleteReplacedStorage = (name: string): Promise<void> => inTurn(() => deleteReplaced(name));
 

@@ -4,7 +4,8 @@ import { invoke, subscribe } from "#bridge/page/client.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
 import { restoreReplacedData, restoreSnapshot } from "#ui/db/backup/restore-file.ts";
-import { deleteReplacedStorage, type ReplacedStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
+import { reviewReplaced } from "#ui/db/backup/restore.ts";
+import { deleteReplacedStorage, type ReplacedStorage } from "#ui/db/open/live-storage.ts";
 import { backupFailureText } from "#ui/features/backup/failure-text.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -55,7 +56,7 @@ export function useBackup(onAct?: () => void): Backup {
     [t],
   );
 
-  const refreshReplaced = useCallback(() => replacedStorages().then(setReplaced), []);
+  const refreshReplaced = useCallback(() => reviewReplaced(database, terminal).then(setReplaced), [database, terminal]);
   useEffect(() => void refreshReplaced().catch(() => {}), [refreshReplaced]);
   useEffect(() => subscribe("backup:progress", setProgress), []);
   useEffect(() => {

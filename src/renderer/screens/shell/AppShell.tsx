@@ -18,6 +18,7 @@ import { prefetchScreens } from "#ui/routes/screen-loading.ts";
 import { ScreenErrorBoundary } from "#ui/routes/ScreenErrorBoundary.tsx";
 import { DataLossBanner } from "#ui/screens/shell/DataLossBanner.tsx";
 import { LeftoverBanner, UnfinishedReturnBanner } from "#ui/screens/shell/OrderBanners.tsx";
+import { SetAsideBanner } from "#ui/screens/shell/SetAsideBanner.tsx";
 import { ShellHeader } from "#ui/screens/shell/ShellHeader.tsx";
 import { ShellNav } from "#ui/screens/shell/ShellNav.tsx";
 import { useNavCollapsed } from "#ui/screens/shell/useNavCollapsed.ts";
@@ -57,6 +58,7 @@ export function AppShell() {
           <div ref={followNotices} data-slot="shell-notices" className="order-last shrink-0 overflow-clip">
             <div className="overflow-clip">
               <DataLossBanner />
+              <SetAsideBanner />
               <FbrBanner />
               <LeftoverBanner />
               <UnfinishedReturnBanner />

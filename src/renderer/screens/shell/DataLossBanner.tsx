@@ -1,10 +1,8 @@
 import { useState } from "react";
-import { isSoundCopy } from "#bridge/backup.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { acceptDataLoss } from "#ui/db/open/data-loss.ts";
 import { DataLossNotice } from "#ui/features/backup/DataLossNotice.tsx";
-import { useSnapshots } from "#ui/hooks/useSnapshots.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -22,15 +20,11 @@ function ManagersButtons() {
   const t = useStrings();
   const { isBusy, error, run } = useWrite("backup");
   const [isAsked, setAsked] = useState(false);
-  // Any other snapshot holds less than the till does.
-  const isCopyUseful = useSnapshots().some((one) => one.holdsUnsentWork && isSoundCopy(one));
   return (
     <>
-      {isCopyUseful && (
-        <ButtonLink to={ROUTES.backup.path} variant="outline" size="sm">
-          {t.backupTitle}
-        </ButtonLink>
-      )}
+      <ButtonLink to={ROUTES.backup.path} variant="outline" size="sm">
+        {t.backupTitle}
+      </ButtonLink>
       <Button variant="outline" size="sm" onClick={() => setAsked(true)}>
         {t.dataLossDone}
       </Button>

@@ -98,9 +98,9 @@ const en = {
   snapshotReasonDaily: "Start of the day",
   snapshotReasonReplaced: "Before a restore",
   snapshotReasonDamaged: "Could not be opened",
-  snapshotUnsent: "Holds work that head office does not have",
+  snapshotUnsent: "May hold work that head office does not have",
   snapshotDeleteUnsent:
-    "This snapshot is the only copy of work that never reached head office. If you delete it, that work is lost. Restore it to send the work.",
+    "This snapshot may be the only copy of work that never reached head office. If you delete it, that work is lost. Restore it to send the work.",
   snapshotRestore: "Restore and restart",
   snapshotDelete: "Delete snapshot",
 
@@ -109,7 +109,7 @@ const en = {
   dataLossBody:
     "Work that had not reached head office may be missing. Last order number: {order}. Last receipt number: {receipt}.",
   dataLossMissing:
-    "Look for the papers with these numbers. Once the till has synced with head office, enter again what it still lacks.",
+    "Look for the papers with these numbers. What the till still lacks once it has synced with head office may be in a backup file, which a manager can restore on the “Backup” screen. Enter again only what is in none.",
   dataLossOrders: "Orders: {numbers}.",
   dataLossReceipts: "Receipts: {numbers}.",
   dataLossPayouts: "Payouts: {numbers}.",
@@ -117,8 +117,11 @@ const en = {
     "All of its orders, receipts and payouts are here. Other work that had not reached head office may be missing.",
   dataLossCopy: "There is a copy of {time} on this computer. Nobody needs to sign in to restore it.",
   dataLossDone: "Stop reminding",
+  setAsideTitle: "A restore has put work aside that head office may not have",
+  setAsideBody:
+    "This till may not find its orders, nor count its money when the day is closed. A manager can bring it back on the “Backup” screen.",
   dataLossDoneBody:
-    "If the backup screen marks a snapshot with work that head office does not have, restore that first. Then enter again what is still missing. After this, the till no longer mentions it to anybody.",
+    "First restore what may hold the missing work: a snapshot that the backup screen marks, or a backup file. Then enter again what is still missing. After this, the till no longer mentions it to anybody, and the marked snapshot goes with the older ones.",
 
   // Restoring from a file
   restoreTitle: "Restore from a backup",
@@ -236,9 +239,9 @@ const fa: Translated<typeof en> = {
   snapshotReasonDaily: "آغاز روز",
   snapshotReasonReplaced: "پیش از بازیابی",
   snapshotReasonDamaged: "باز نشد",
-  snapshotUnsent: "کارهایی دارد که به دفتر مرکزی نرسیده‌اند",
+  snapshotUnsent: "شاید کارهایی دارد که به دفتر مرکزی نرسیده‌اند",
   snapshotDeleteUnsent:
-    "این نسخه تنها کپی کارهایی است که به دفتر مرکزی نرسیده‌اند. با حذف آن، این کارها از دست می‌روند. برای ارسالشان، نسخه را بازیابی کنید.",
+    "این نسخه شاید تنها کپی کارهایی باشد که به دفتر مرکزی نرسیده‌اند. با حذف آن، این کارها از دست می‌روند. برای ارسالشان، نسخه را بازیابی کنید.",
   snapshotRestore: "بازیابی و اجرای دوباره",
   snapshotDelete: "حذف نسخهٔ لحظه‌ای",
 
@@ -246,7 +249,7 @@ const fa: Translated<typeof en> = {
   dataLossBody:
     "شاید کارهایی که به دفتر مرکزی نرسیده بودند از دست رفته باشند. آخرین شمارهٔ سفارش: {order}. آخرین شمارهٔ رسید: {receipt}.",
   dataLossMissing:
-    "برگه‌های این شماره‌ها را پیدا کنید. پس از همگام‌سازی با دفتر مرکزی، آنچه را هنوز در صندوق نیست دوباره ثبت کنید.",
+    "برگه‌های این شماره‌ها را پیدا کنید. آنچه پس از همگام‌سازی با دفتر مرکزی هنوز در صندوق نیست شاید در یک فایل پشتیبان باشد که مدیر می‌تواند در صفحهٔ «پشتیبان‌گیری» بازیابی کند. فقط آنچه را در هیچ‌کدام نیست دوباره ثبت کنید.",
   dataLossOrders: "سفارش‌ها: {numbers}.",
   dataLossReceipts: "رسیدها: {numbers}.",
   dataLossPayouts: "پرداخت به کارکنان: {numbers}.",
@@ -254,8 +257,11 @@ const fa: Translated<typeof en> = {
     "همهٔ سفارش‌ها، رسیدها و پرداخت‌های این صندوق هست. شاید کارهای دیگری که به دفتر مرکزی نرسیده بودند از دست رفته باشند.",
   dataLossCopy: "نسخه‌ای از {time} روی این رایانه هست. برای بازیابی آن لازم نیست کسی وارد شود.",
   dataLossDone: "دیگر یادآوری نکن",
+  setAsideTitle: "یک بازیابی کارهایی را کنار گذاشته که شاید به دفتر مرکزی نرسیده‌اند",
+  setAsideBody:
+    "شاید این صندوق سفارش‌های آن را پیدا نکند و پولشان را در بستن حساب روز نشمارد. مدیر می‌تواند آن را در صفحهٔ «پشتیبان‌گیری» برگرداند.",
   dataLossDoneBody:
-    "اگر در صفحهٔ پشتیبان‌گیری نسخه‌ای لحظه‌ای هست که کارهایی دارد که به دفتر مرکزی نرسیده‌اند، نخست آن را بازیابی کنید. سپس آنچه را هنوز کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند.",
+    "نخست آنچه را شاید کارهای گم‌شده در آن باشد بازیابی کنید: نسخهٔ لحظه‌ای که صفحهٔ پشتیبان‌گیری نشان‌دار کرده، یا یک فایل پشتیبان. سپس آنچه را هنوز کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند و نسخهٔ نشان‌دار مانند نسخه‌های قدیمی‌تر پاک می‌شود.",
 
   restoreTitle: "بازیابی از پشتیبان",
   restoreChoose: "انتخاب فایل پشتیبان",
@@ -372,9 +378,9 @@ const ur: Translated<typeof en> = {
   snapshotReasonDaily: "دن کا آغاز",
   snapshotReasonReplaced: "بحالی سے پہلے",
   snapshotReasonDamaged: "کھل نہیں سکا",
-  snapshotUnsent: "اس میں وہ کام ہے جو ہیڈ آفس نہیں پہنچا",
+  snapshotUnsent: "اس میں شاید وہ کام ہے جو ہیڈ آفس نہیں پہنچا",
   snapshotDeleteUnsent:
-    "یہ اسنیپ شاٹ اس کام کی واحد نقل ہے جو ہیڈ آفس نہیں پہنچا۔ حذف کرنے پر وہ کام ضائع ہو جائے گا۔ اسے بھیجنے کے لیے اسنیپ شاٹ بحال کریں۔",
+    "یہ اسنیپ شاٹ شاید اس کام کی واحد نقل ہے جو ہیڈ آفس نہیں پہنچا۔ حذف کرنے پر وہ کام ضائع ہو جائے گا۔ اسے بھیجنے کے لیے اسنیپ شاٹ بحال کریں۔",
   snapshotRestore: "بحال کر کے دوبارہ چلائیں",
   snapshotDelete: "اسنیپ شاٹ حذف کریں",
 
@@ -382,7 +388,7 @@ const ur: Translated<typeof en> = {
   dataLossBody:
     "جو کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ اب موجود نہ ہو۔ آخری آرڈر نمبر: {order}۔ آخری رسید نمبر: {receipt}۔",
   dataLossMissing:
-    "ان نمبروں کے کاغذات تلاش کریں۔ ہیڈ آفس سے ہم آہنگی کے بعد جو پھر بھی ٹرمینل میں نہ ہو اسے دوبارہ درج کریں۔",
+    "ان نمبروں کے کاغذات تلاش کریں۔ ہیڈ آفس سے ہم آہنگی کے بعد جو پھر بھی ٹرمینل میں نہ ہو وہ شاید کسی بیک اپ فائل میں ہو، جسے مینیجر ”بیک اپ“ کی اسکرین پر بحال کر سکتا ہے۔ صرف وہی دوبارہ درج کریں جو کسی میں نہ ہو۔",
   dataLossOrders: "آرڈر: {numbers}۔",
   dataLossReceipts: "رسیدیں: {numbers}۔",
   dataLossPayouts: "عملے کو ادائیگیاں: {numbers}۔",
@@ -390,8 +396,11 @@ const ur: Translated<typeof en> = {
     "اس ٹرمینل کے سب آرڈر، رسیدیں اور ادائیگیاں موجود ہیں۔ جو دوسرا کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ موجود نہ ہو۔",
   dataLossCopy: "اس کمپیوٹر پر {time} کی ایک کاپی ہے۔ اسے بحال کرنے کے لیے کسی کا سائن ان ہونا ضروری نہیں۔",
   dataLossDone: "آئندہ یاد نہ دلائیں",
+  setAsideTitle: "ایک بحالی نے ایسا کام الگ رکھ دیا ہے جو شاید ہیڈ آفس نہیں پہنچا",
+  setAsideBody:
+    "ہو سکتا ہے یہ ٹرمینل اس کے آرڈر نہ ڈھونڈ سکے اور دن کی کلوزنگ میں اس کی رقم نہ گنے۔ مینیجر اسے ”بیک اپ“ کی اسکرین پر واپس لا سکتا ہے۔",
   dataLossDoneBody:
-    "اگر بیک اپ کی اسکرین پر کسی اسنیپ شاٹ میں ایسا کام ہے جو ہیڈ آفس کے پاس نہیں، تو پہلے اسے بحال کریں۔ پھر جو اب بھی موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا۔",
+    "پہلے وہ بحال کریں جس میں گم شدہ کام ہو سکتا ہے: وہ اسنیپ شاٹ جس پر بیک اپ کی اسکرین نشان لگائے، یا کوئی بیک اپ فائل۔ پھر جو اب بھی موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا، اور نشان والا اسنیپ شاٹ پرانوں کی طرح ہٹ جائے گا۔",
 
   restoreTitle: "بیک اپ سے بحالی",
   restoreChoose: "بیک اپ فائل چنیں",

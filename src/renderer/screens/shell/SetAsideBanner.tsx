@@ -1,0 +1,60 @@
+import TriangleAlert from "lucide-react/icons/triangle-alert";
+import { useEffect, useState } from "react";
+import { useLocation } from "react-router";
+import { useBoot } from "#ui/boot/boot-value.ts";
+import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
+import { reviewReplaced } from "#ui/db/backup/restore.ts";
+import { replacedStorages } from "#ui/db/open/live-storage.ts";
+import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
+import { useSnapshots } from "#ui/hooks/useSnapshots.ts";
+import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
+import { ROUTES } from "#ui/routes/route-table.ts";
+import { useStrings } from "#ui/strings/language.tsx";
+
+/** Everybody sees it: a customer may hold the ticket of an order that was set aside. */
+export function SetAsideBanner() {
+  // The backup screen lists it. On the way back from there it may be gone.
+  return useLocation().pathname !== ROUTES.backup.path && <Banner />;
+}
+
+function Banner() {
+  const t = useStrings();
+  if (!useIsWorkSetAside()) return null;
+  return (
+    <Alert variant="warning" role="status" className="shrink-0 rounded-none border-x-0 border-b-0 px-screen py-near">
+      <TriangleAlert />
+      <div className="flex items-center gap-field">
+        <div className="flex-1">
+          <AlertTitle>{t.setAsideTitle}</AlertTitle>
+          <p>{t.setAsideBody}</p>
+        </div>
+        <ButtonLink to={ROUTES.backup.path} variant="outline" size="sm">
+          {t.backupTitle}
+        </ButtonLink>
+      </div>
+    </Alert>
+  );
+}
+
+/** Whether a restore has replaced data with work that head office may lack. */
+function useIsWorkSetAside(): boolean {
+  const { database, terminal } = useBoot();
+  const [isInStorage, setInStorage] = useState(false);
+  useEffect(() => {
+    replacedStorages().then(
+      (replaced) => setInStorage(replaced.length > 0),
+      () => {},
+    );
+  }, []);
+  // The live data may have held the same work, and have sent it.
+  const mayBeSent = usePendingWrites().waiting.length === 0 && isInStorage;
+  useEffect(() => {
+    if (!mayBeSent) return;
+    reviewReplaced(database, terminal).then(
+      (replaced) => setInStorage(replaced.length > 0),
+      () => {},
+    );
+  }, [database, terminal, mayBeSent]);
+  const snapshots = useSnapshots(terminal.snapshotRestoredAt !== undefined);
+  return isInStorage || snapshots.some((one) => one.holdsUnsentWork && one.reason === "before_restore");
+}
