@@ -3,7 +3,6 @@ import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
-import { reviewReplaced } from "#ui/db/backup/restore.ts";
 import { replacedStorages } from "#ui/db/open/live-storage.ts";
 import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { useSnapshots } from "#ui/hooks/useSnapshots.ts";
@@ -50,10 +49,12 @@ function useIsWorkSetAside(): boolean {
   const mayBeSent = usePendingWrites().waiting.length === 0 && isInStorage;
   useEffect(() => {
     if (!mayBeSent) return;
-    reviewReplaced(database, terminal).then(
-      (replaced) => setInStorage(replaced.length > 0),
-      () => {},
-    );
+    async function review(): Promise<void> {
+      // Imported here, so that the start does not load what reads backups.
+      const { reviewReplaced } = await import("#ui/db/backup/restore.ts");
+      setInStorage((await reviewReplaced(database, terminal)).length > 0);
+    }
+    review().catch(() => {});
   }, [database, terminal, mayBeSent]);
   const snapshots = useSnapshots(terminal.snapshotRestoredAt !== undefined);
   return isInStorage || snapshots.some((one) => one.holdsUnsentWork && one.reason === "before_restore");
