@@ -12,7 +12,7 @@ export function PrintFailedIndicator() {
   const t = useStrings();
   const failure = useLastFailure();
   const halted = usePrintingHalted();
-  const { reportFailure } = useFailureReport();
+  const reportFailure = useFailureReport();
   if (!failure || halted) return null;
   return (
     // In a crowded header it gives up its text first, so that its coming moves nothing.

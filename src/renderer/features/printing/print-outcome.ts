@@ -7,6 +7,8 @@ export interface PrintFailure {
   /** In English. */
   readonly reason: string;
   readonly fault?: PrintFault | undefined;
+  /** The numbers on the papers that are missing, or the names of goods. A draft's papers have neither. */
+  readonly papers?: readonly string[];
 }
 
 export type PrintOutcome = { readonly ok: true } | PrintFailure;

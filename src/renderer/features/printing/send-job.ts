@@ -1,16 +1,43 @@
 import { fitPrintJob } from "#bridge/fit-print-job.ts";
 import { tryInvoke } from "#bridge/page/client.ts";
-import type { PrintJob } from "#bridge/print-job.ts";
+import type { PrintDocument, PrintJob } from "#bridge/print-job.ts";
 import { printFaultOf } from "#shared/printing/print-fault.ts";
 import { notPrinted, type PrintFailure, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
+import { notePrinted } from "#ui/features/printing/useFailureReport.ts";
 import { stickersIn } from "#ui/papers/product-tags.ts";
 
 /** Resolves once the spooler has all of the job, or its previews are open. */
 export async function sendJob(job: PrintJob, preview: boolean): Promise<PrintOutcome> {
   const answer = await tryInvoke("print:document", { job: fitPrintJob(job), preview });
-  if (answer.ok) return { ok: true };
+  const papers = preview ? [] : [...new Set(job.documents.flatMap(namesOn))];
+  if (answer.ok) {
+    notePrinted(papers);
+    return { ok: true };
+  }
   const { error } = answer;
-  return { ...notPrinted(error.code, error.message), fault: printFaultOf(error) };
+  return { ...notPrinted(error.code, error.message), fault: printFaultOf(error), papers };
+}
+
+function namesOn(document: PrintDocument): readonly string[] {
+  switch (document.kind) {
+    case "customer_receipt":
+    case "designer_ticket": {
+      const { identity } = document.heading;
+      return identity.registered ? [identity.printedNumber] : [];
+    }
+    case "piece_tag":
+      return document.pieces.map(({ code }) => code.value);
+    case "product_tag":
+      return [document.productName ?? document.barcode.value];
+    case "return_slip":
+      return [document.heading.reference];
+    case "tappe_design": {
+      const { garmentNumber } = document.heading;
+      return garmentNumber ? [garmentNumber] : [];
+    }
+    default:
+      return document satisfies never;
+  }
 }
 
 /** One after another, up to the first failure. `sent` counts the stickers of the jobs that went through. */

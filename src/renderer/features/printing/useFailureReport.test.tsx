@@ -2,14 +2,17 @@ import { act } from "react";
 import { MemoryRouter } from "react-router";
 import { toast } from "sonner";
 import { expect, test } from "vitest";
+import { samplePapers } from "#bridge/testing/sample-papers.ts";
 import { renderComponent } from "#ui/components/testing.tsx";
 import { notPrinted } from "#ui/features/printing/print-outcome.ts";
 import { PrintFailedIndicator } from "#ui/features/printing/PrintFailedIndicator.tsx";
-import { useFailureReport } from "#ui/features/printing/useFailureReport.ts";
+import { sendJob } from "#ui/features/printing/send-job.ts";
+import { notePrinted, useFailureReport } from "#ui/features/printing/useFailureReport.ts";
 import { LanguageProvider } from "#ui/strings/language.tsx";
 import { stringsFor } from "#ui/strings/string-table.ts";
+import { standInForHost } from "#ui/testing/host.ts";
 
-test("a failed print is announced once for all orders, and stays in the header until its toast is closed or something is printed", () => {
+test("a failed print is announced once for all orders, and stays in the header until its toast is closed or all that is missing is printed", async () => {
   let report: ReturnType<typeof useFailureReport> | undefined;
   function Screen() {
     report = useFailureReport();
@@ -24,9 +27,9 @@ test("a failed print is announced once for all orders, and stays in the header u
   );
   const indicator = () => container.querySelector("button");
   const noPrinter = { ...notPrinted("INTERNAL_ERROR", "No default destination."), fault: "no_printer" } as const;
-  act(() => report?.reportFailure(notPrinted("INTERNAL_ERROR", "Jammed.")));
+  act(() => report?.(notPrinted("INTERNAL_ERROR", "Jammed.")));
   const [first] = toast.getToasts();
-  act(() => report?.reportFailure(noPrinter));
+  act(() => report?.(noPrinter));
   const [second, ...more] = toast.getToasts();
   expect(second).toMatchObject({ description: expect.stringContaining(stringsFor("fa").printNoPrinter) });
   expect(more).toEqual([]);
@@ -41,7 +44,25 @@ test("a failed print is announced once for all orders, and stays in the header u
   close(toast.getToasts()[0]);
   expect([indicator(), toast.getToasts()]).toEqual([null, []]);
 
-  act(() => report?.reportFailure(noPrinter));
-  act(() => report?.clearFailure());
+  // A draft's papers have no numbers.
+  act(() => report?.(noPrinter));
+  act(() => notePrinted([]));
+  expect([indicator(), toast.getToasts()]).toEqual([null, []]);
+
+  const { job, receipt, slip, workTicket } = samplePapers("en");
+  const send = (isPrinted: boolean, isPreview: boolean, ...documents: Parameters<typeof job>) =>
+    act(async () => {
+      standInForHost({ "print:document": () => (isPrinted ? undefined : Promise.reject(new Error("Jammed."))) });
+      const outcome = await sendJob(job(...documents), isPreview);
+      if (!outcome.ok) report?.(outcome);
+    });
+  await send(false, false, receipt, workTicket);
+  await send(false, false, slip);
+  expect(toast.getToasts()).toMatchObject([{ title: expect.stringMatching(/R-\W*000132 · T3-\W*0046\W*$/) }]);
+  await send(true, false, slip);
+  await send(true, false, receipt);
+  await send(true, true, workTicket);
+  expect(indicator()).not.toBeNull();
+  await send(true, false, workTicket);
   expect([indicator(), toast.getToasts()]).toEqual([null, []]);
 });

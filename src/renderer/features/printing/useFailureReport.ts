@@ -6,6 +6,7 @@ import { isolateForDisplay } from "#shared/utils/bidi.ts";
 import { watchedValue } from "#shared/utils/watched-value.ts";
 import type { PrintFailure } from "#ui/features/printing/print-outcome.ts";
 import { ROUTES } from "#ui/routes/route-table.ts";
+import { fill } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import type { StringKey } from "#ui/strings/string-table.ts";
 
@@ -20,31 +21,48 @@ export const useLastFailure = () => useSyncExternalStore(lastFailure.subscribe, 
 
 /** Longer than a plain toast, to leave time for its button. */
 const SHOWN_MS = 10_000;
+/** A printer may fail all day, and the toast must not cover the screen. */
+const MAX_NAMED = 5;
 
 let shown: string | number | undefined;
 
-function clearFailure(): void {
-  if (shown !== undefined) toast.dismiss(shown);
+function dismissToast(): void {
+  const toastId = shown;
   shown = undefined;
+  if (toastId !== undefined) toast.dismiss(toastId);
+}
+
+function clearFailure(): void {
+  dismissToast();
   lastFailure.set(undefined);
+}
+
+/** Call it after every print. What was missing stays missing until it is printed itself. */
+export function notePrinted(papers: readonly string[]): void {
+  const failure = lastFailure.get();
+  const missing = failure?.papers?.filter((paper) => !papers.includes(paper)) ?? [];
+  if (failure && missing.length > 0) lastFailure.set({ ...failure, papers: missing });
+  else clearFailure();
 }
 
 /**
  * A failed print is a toast on every screen: it comes some seconds after the press, when it may move nothing, and often
  * when its screen has been left. The toast covers a part of the menu, so it goes by itself; `PrintFailedIndicator` stays
- * until the toast is closed or something else is printed.
+ * until the toast is closed or the paper is printed.
  */
 export function useFailureReport() {
   const t = useStrings();
   const navigate = useNavigate();
 
-  function reportFailure(failure: PrintFailure): void {
-    const { code, reason, fault } = failure;
+  return function reportFailure(failure: PrintFailure): void {
+    const { code, reason, fault, papers = [] } = failure;
     const text = code === "PRINTING_HALTED" ? t.printingHaltedNotice : fault ? t[TEXT_OF_FAULT[fault]] : reason;
+    const missing = [...new Set([...papers, ...(lastFailure.get()?.papers ?? [])])];
     // Each order would add another of the same, until they cover the screen.
-    clearFailure();
-    lastFailure.set(failure);
-    shown = toast.error(t.printFailed, {
+    dismissToast();
+    lastFailure.set({ ...failure, papers: missing });
+    const title = papers.length > 0 ? fill(t.printFailedPapers, { papers: shortList(missing) }) : t.printFailed;
+    shown = toast.error(title, {
       description: isolateForDisplay(text),
       duration: SHOWN_MS,
       // Also called for a toast that a later one has replaced.
@@ -55,7 +73,13 @@ export function useFailureReport() {
         onClick: () => void navigate(ROUTES.settings.path),
       },
     });
-  }
+  };
+}
 
-  return { reportFailure, clearFailure };
+/** The latest papers. An order's number stands for those of its garments, and no number breaks at its hyphen. */
+function shortList(papers: readonly string[]): string {
+  const named = papers.filter((paper) => !papers.some((other) => paper.startsWith(`${other}-`)));
+  return [...named.slice(0, MAX_NAMED), ...(named.length > MAX_NAMED ? ["…"] : [])]
+    .join(" · ")
+    .replaceAll("-", "-\u2060");
 }

@@ -31,11 +31,10 @@ export function usePrinter(brand: Brand | undefined): Printer {
   const halted = usePrintingHalted();
   const preview = usePrintPreview();
   const [running, setRunning] = useState(0);
-  const { reportFailure, clearFailure } = useFailureReport();
+  const reportFailure = useFailureReport();
 
   async function print(compose: Compose): Promise<boolean> {
     if (halted) return false;
-    clearFailure();
     setRunning((count) => count + 1);
     const till = brand && { database, brand, store, language, deviceId: terminal.deviceId };
     const outcome = till ? await composeAndSend(compose, till, preview) : NO_BRAND;

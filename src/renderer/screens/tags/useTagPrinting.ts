@@ -11,14 +11,13 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function useTagPrinting() {
   const halted = usePrintingHalted();
   const preview = usePrintPreview();
-  const { reportFailure, clearFailure } = useFailureReport();
+  const reportFailure = useFailureReport();
   const [state, setState] = useState<{ printing: boolean; sent?: number }>({ printing: false });
   const isRunning = useRef(false);
 
   async function print(jobs: readonly PrintJob[]): Promise<void> {
     if (halted || isRunning.current || jobs.length === 0) return;
     isRunning.current = true;
-    clearFailure();
     setState({ printing: true });
     const result = await sendTagJobs(jobs, preview);
     isRunning.current = false;

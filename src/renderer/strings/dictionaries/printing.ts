@@ -3,6 +3,7 @@ import { dictionary } from "#ui/strings/dictionary.ts";
 export const printing = dictionary({
   en: {
     printFailed: "The paper was not printed.",
+    printFailedPapers: "Not printed: {papers}",
     printFailedPill: "Not printed",
     printNoPrinter: "There is no printer for this paper. Choose one in the settings.",
     printNoResponse: "The printer did not respond.",
@@ -27,6 +28,7 @@ export const printing = dictionary({
   },
   fa: {
     printFailed: "برگه چاپ نشد.",
+    printFailedPapers: "چاپ نشد: {papers}",
     printFailedPill: "چاپ نشد",
     printNoPrinter: "برای این برگه چاپگری نیست. در تنظیمات یکی انتخاب کنید.",
     printNoResponse: "چاپگر پاسخ نداد.",
@@ -51,6 +53,7 @@ export const printing = dictionary({
   },
   ur: {
     printFailed: "پرچی نہیں چھپی۔",
+    printFailedPapers: "پرچی نہیں چھپی: {papers}",
     printFailedPill: "پرچی نہیں چھپی",
     printNoPrinter: "اس پرچی کے لیے کوئی پرنٹر نہیں۔ ترتیبات میں ایک منتخب کریں۔",
     printNoResponse: "پرنٹر نے جواب نہیں دیا۔",
