@@ -10,6 +10,7 @@ import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import {
   cashAfterDay$,
+  cashBeforeDay$,
   closingForDay$,
   closingHistory$,
   dayFigures$,
@@ -274,6 +275,27 @@ test("the cash that lies in the drawers beside a day's own is that of the later 
   expect(await cashAfterDay()).toBe(461);
   await receive({ businessDate: TOMORROW, closedAt: thursdayNight });
   expect(await cashAfterDay()).toBe(-40);
+});
+
+test("the cash from before a day that no count has came in after the last close, or on days since that were not closed", async () => {
+  const { database, context, payment, receive, amend } = await openBranch();
+  const cashBefore = (businessDate: string) => firstValueFrom(cashBeforeDay$(database, { ...context, businessDate }));
+  const [THURSDAY, LATER] = ["2026-03-12", "2026-03-26"];
+  const take = (paidAt: string, amount: number, more: Partial<Payment> = {}) =>
+    database.payments.insert(payment(paidAt, { amount: dirham(amount), ...more }));
+  await take(`${DAY}T10:00:00.000Z`, 9000);
+  expect(await cashBefore(TOMORROW)).toBe(0);
+  const { id } = await receive({ closedAt: `${DAY}T18:00:00.000Z` });
+  expect(await cashBefore(TOMORROW)).toBe(0);
+  await take(`${DAY}T18:30:00.000Z`, 5290);
+  await take(`${DAY}T18:30:00.000Z`, 70, { method: "card" });
+  await take(`${TOMORROW}T10:00:00.000Z`, 300, { type: "refund" });
+  expect([await cashBefore(DAY), await cashBefore(TOMORROW), await cashBefore(THURSDAY)]).toEqual([0, 5290, 4990]);
+  expect(await cashBefore(LATER)).toBe(0);
+  await amend(id, 14_290);
+  expect([await cashBefore(TOMORROW), await cashBefore(THURSDAY)]).toEqual([0, -300]);
+  await receive({ businessDate: TOMORROW, closedAt: `${THURSDAY}T05:00:00.000Z` });
+  expect([await cashBefore(DAY), await cashBefore(THURSDAY)]).toEqual([0, 0]);
 });
 
 test("a day that was closed offline lists the refunds without a ticket that its close lacks", async () => {

@@ -3,6 +3,7 @@ import {
   changesSinceClosing,
   type ChangesSinceClosing,
   contributionsOf,
+  countedAt,
   type DayClosingLines,
   type DayTakings,
   dayTakingsOf,
@@ -27,6 +28,7 @@ import {
   businessDateRangeInZone,
   shiftBusinessDate,
 } from "#shared/utils/business-date.ts";
+import { isAfter } from "#shared/utils/instants.ts";
 import type { TradingZone } from "#shared/utils/trading-zone.ts";
 import { type Branch, keptForSession } from "#ui/db/branch-reads.ts";
 import { withStandings } from "#ui/db/day-closing/standing.ts";
@@ -168,6 +170,31 @@ export const cashAfterDay$ = (
           map(
             (payments) =>
               dayTakingsOf(contributionsOf(payments.filter(isInDrawer)), noSale, scope.currencyCode).expectedCash,
+          ),
+        );
+    }),
+  );
+
+/** A shop that has closed no day for longer takes its cash out of the drawers without counting it here. */
+const LONGEST_WITHOUT_CLOSE_DAYS = 14;
+
+/**
+ * The cash from before a day that no count has: what came in late on the day closed last, and on days since that were not
+ * closed. It lies in the drawers beside the day's own. Negative when more went out.
+ */
+export const cashBeforeDay$ = (database: TillDatabase, { businessDate, ...scope }: DayInScope): Observable<number> =>
+  allFiledClosings$(database, scope).pipe(
+    switchMap((filed) => {
+      const last = filed.find((one) => closesItsDay(one) && one.closing.businessDate < businessDate)?.closing;
+      if (!last || last.businessDate < shiftBusinessDate(businessDate, -LONGEST_WITHOUT_CLOSE_DAYS)) return of(0);
+      const isUncounted = ({ paidAt }: Payment) =>
+        businessDateInZone(paidAt, scope.zone) > last.businessDate || isAfter(paidAt, countedAt(last));
+      return database.payments
+        .find(paymentsQuery(scope, { from: last.businessDate, to: shiftBusinessDate(businessDate, -1) }))
+        .$.pipe(
+          map(
+            (payments) =>
+              dayTakingsOf(contributionsOf(payments.filter(isUncounted)), [], scope.currencyCode).expectedCash,
           ),
         );
     }),

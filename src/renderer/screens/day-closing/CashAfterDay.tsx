@@ -1,7 +1,7 @@
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
-import { cashAfterDay$, type ClosingScope } from "#ui/db/day-closing/reads.ts";
+import { cashAfterDay$, cashBeforeDay$, type ClosingScope } from "#ui/db/day-closing/reads.ts";
 import { useStream } from "#ui/hooks/streams.ts";
 import { useUnlinkedRefunds } from "#ui/screens/day-closing/useUnlinkedRefunds.ts";
 import { fillNodes } from "#ui/strings/fill.ts";
@@ -14,14 +14,24 @@ export interface CountedDay {
 }
 
 /**
- * Whoever counts an evening's cash after midnight finds the next day's in the same drawer. Its lines are kept free, so that
- * nothing moves when midnight passes or money comes in meanwhile.
+ * Whoever counts a day's cash finds other money in the same drawer: after midnight the next day's, and what came in before
+ * this day and after the last close. The first has its lines kept free, so that nothing moves when midnight passes or money
+ * comes in meanwhile.
  */
 export const CashAfterDay = ({ notOver, ...day }: CountedDay & { readonly notOver?: string }) => (
-  <p role="status" className="min-h-[2lh]">
-    {day.businessDate < day.today ? <CashSince {...day} /> : notOver}
-  </p>
+  <div role="status" className="grid gap-near">
+    <p className="min-h-[2lh]">{day.businessDate < day.today ? <CashSince {...day} /> : notOver}</p>
+    <CashBefore {...day} />
+  </div>
 );
+
+function CashBefore({ scope, businessDate }: CountedDay) {
+  const t = useStrings();
+  const cash = useStream(cashBeforeDay$, { ...scope, businessDate });
+  if (!cash) return null;
+  const amt = <MoneyText money={money(Math.abs(cash), scope.currencyCode)} />;
+  return <p>{fillNodes(cash > 0 ? t.dayClosingCashCameBefore : t.dayClosingCashWentBefore, { amt })}</p>;
+}
 
 function CashSince({ scope, businessDate, today }: CountedDay) {
   const t = useStrings();

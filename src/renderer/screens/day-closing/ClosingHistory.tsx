@@ -89,7 +89,7 @@ export function ClosingHistory({ scope, brand, onOpenDay }: ClosingHistoryProps)
             key={listKey}
             rows={rows}
             refusedCorrectionIds={history.refusedCorrectionIds}
-            currencyCode={currencyCode}
+            scope={scope}
             brand={brand}
             onOpenDay={onOpenDay}
           />

@@ -1,14 +1,16 @@
 import { useState } from "react";
-import { deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
+import { cashChangeOf, deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
-import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { PageTable, TableBody, TableCell, TableHead, TableHeader, TableRow } from "#ui/components/Table.tsx";
+import { changesSinceClosing$, type ClosingScope } from "#ui/db/day-closing/reads.ts";
+import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { VarianceBadge } from "#ui/screens/day-closing/Figures.tsx";
+import { fillNodes } from "#ui/strings/fill.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
@@ -16,7 +18,7 @@ const ROWS_PER_PAGE = 14;
 
 interface RowContext {
   readonly refusedCorrectionIds: readonly string[];
-  readonly currencyCode: CurrencyCode;
+  readonly scope: ClosingScope;
   readonly brand: BrandDateSettings;
   readonly onOpenDay: (day: BusinessDate) => void;
 }
@@ -52,9 +54,9 @@ export function HistoryRows({ rows, ...context }: RowContext & { readonly rows: 
 }
 
 function HistoryRow(props: RowContext & { readonly closing: DayClosing }) {
-  const { closing, refusedCorrectionIds, currencyCode, brand, onOpenDay } = props;
+  const { closing, refusedCorrectionIds, scope, brand, onOpenDay } = props;
   const t = useStrings();
-  const { computedTotalReceipts, computedVariance } = deriveDayClosingFigures(closing, currencyCode);
+  const { computedTotalReceipts } = deriveDayClosingFigures(closing, scope.currencyCode);
   const day = dayText(closing.businessDate, brand);
   return (
     <TableRow>
@@ -72,7 +74,7 @@ function HistoryRow(props: RowContext & { readonly closing: DayClosing }) {
         <MoneyText money={computedTotalReceipts} />
       </TableCell>
       <TableCell>
-        <VarianceBadge variance={computedVariance?.amount} currencyCode={currencyCode} />
+        <Difference closing={closing} scope={scope} />
       </TableCell>
       <TableCell className="@max-3xl:hidden">
         <bdi>{closing.closedByName}</bdi>
@@ -88,5 +90,29 @@ function HistoryRow(props: RowContext & { readonly closing: DayClosing }) {
         </Button>
       </TableCell>
     </TableRow>
+  );
+}
+
+/** As it was at the close, by which the list is filtered, and as late and voided payments have made it since. */
+function Difference({ closing, scope }: { readonly closing: DayClosing; readonly scope: ClosingScope }) {
+  const t = useStrings();
+  const { currencyCode } = scope;
+  const { businessDate, lines, closedAt, deviceId } = closing;
+  // The close of a single counter leaves out the others' payments on purpose.
+  const input = !deviceId && { ...scope, closing: { businessDate, lines, closedAt } };
+  const changes = useTolerantStream("a closed day's late payments", changesSinceClosing$, input);
+  const variance = deriveDayClosingFigures(closing, currencyCode).computedVariance?.amount;
+  const cashChange = changes ? cashChangeOf(changes) : 0;
+  return (
+    <div className="flex flex-wrap items-center gap-near">
+      <VarianceBadge variance={variance} currencyCode={currencyCode} />
+      {variance !== undefined && cashChange !== 0 && (
+        <span className="flex items-center gap-near">
+          {fillNodes(t.dayClosingDifferenceNow, {
+            difference: <VarianceBadge variance={variance - cashChange} currencyCode={currencyCode} />,
+          })}
+        </span>
+      )}
+    </div>
   );
 }

@@ -111,7 +111,12 @@ async function beginCounting() {
   act(() => buttonNamed(WORDS.dayClosingFile)?.click());
   const countBox = document.querySelector("form input") as HTMLInputElement;
   typeInto(countBox, "500");
-  const theirs = documentFor("day_closings", { id: "theirs", ...BRANCH, businessDate: "2026-03-10" });
+  const theirs = documentFor("day_closings", {
+    id: "theirs",
+    ...BRANCH,
+    businessDate: "2026-03-10",
+    countedCash: money(1, "IRT"),
+  });
   return { database, countBox, theirs, receive: () => act(() => database.day_closings.restore([theirs])) };
 }
 
@@ -172,6 +177,11 @@ test("a closed day says that a later payment is in no close, and a recount expec
   await act(() => database.payments.insert(late));
   await shown(WORDS.dayClosingMissingTakings);
   await shown(WORDS.dayClosingExpectedNow);
+  await vi.waitFor(() =>
+    expect(document.querySelector("#closing-history tbody")?.textContent).toContain(
+      WORDS.dayClosingDifferenceNow.replace("{difference}", WORDS.dayClosingShort),
+    ),
+  );
   act(() => buttonNamed(WORDS.dayClosingAmend)?.click());
   // The sample close holds 1 already.
   typeInto(document.querySelector("form input") as HTMLInputElement, "499");

@@ -36,6 +36,10 @@ export const dayClosing = dictionary({
       "{amt} in cash came in after this day ended. Leave it in the drawer, and out of this count and the next opening float.",
     dayClosingCashWent:
       "{amt} in cash went out after this day ended. Count it here and in the next opening float, as if it were still there.",
+    dayClosingCashCameBefore:
+      "{amt} in cash from earlier days came in after the last close. Leave it out here, and count it with its own day.",
+    dayClosingCashWentBefore:
+      "{amt} in cash went out on earlier days, after the last close. Count it here as if it were still there.",
     dayClosingCountHint: "This day’s cash in all of the branch’s drawers, with the opening float.",
     dayClosingOpeningFloat: "Opening float",
     dayClosingFloatHint: "The cash that was there before the first sale, without what came in after midnight.",
@@ -44,6 +48,7 @@ export const dayClosing = dictionary({
       "This day has just been closed elsewhere, so your count cannot be filed. Write it down and compare it with that close.",
     dayClosingVarianceWarning: "The count differs from the expected cash. Count again, or say why in the notes.",
     dayClosingVariance: "Difference",
+    dayClosingDifferenceNow: "now {difference}",
     dayClosingNotCounted: "Not counted",
     dayClosingExact: "Exact",
     dayClosingShort: "Short",
@@ -137,6 +142,10 @@ export const dayClosing = dictionary({
       "پس از پایان این روز {amt} نقد دریافت شده است. آن را در کشو بگذارید، ولی نه در این شمارش بیاورید و نه در تنخواه اول روز بعد.",
     dayClosingCashWent:
       "پس از پایان این روز {amt} نقد پرداخت شده است. آن را در این شمارش و در تنخواه اول روز بعد بیاورید، انگار هنوز در کشو است.",
+    dayClosingCashCameBefore:
+      "{amt} نقد در روزهای پیش و پس از آخرین بستن حساب دریافت شده است. آن را در این شمارش نیاورید و با روز خودش بشمارید.",
+    dayClosingCashWentBefore:
+      "{amt} نقد در روزهای پیش و پس از آخرین بستن حساب پرداخت شده است. آن را در این شمارش بیاورید، انگار هنوز در کشو است.",
     dayClosingCountHint: "پول نقد این روز در همهٔ کشوهای شعبه، همراه با تنخواه اول روز.",
     dayClosingOpeningFloat: "تنخواه اول روز",
     dayClosingFloatHint: "پول نقدی که پیش از اولین فروش در کشو بود، بدون آنچه پس از نیمه‌شب دریافت شده است.",
@@ -145,6 +154,7 @@ export const dayClosing = dictionary({
       "این روز همین حالا جای دیگری بسته شد و شمارش شما ثبت نمی‌شود. آن را یادداشت کنید و با شمارش ثبت‌شده بسنجید.",
     dayClosingVarianceWarning: "شمارش با نقد مورد انتظار نمی‌خواند. دوباره بشمارید یا دلیلش را در یادداشت بنویسید.",
     dayClosingVariance: "مغایرت",
+    dayClosingDifferenceNow: "اکنون {difference}",
     dayClosingNotCounted: "شمرده نشده",
     dayClosingExact: "بدون مغایرت",
     dayClosingShort: "کسری",
@@ -237,6 +247,10 @@ export const dayClosing = dictionary({
       "اس دن کے ختم ہونے کے بعد {amt} کی نقدی آئی ہے۔ اسے دراز میں رہنے دیں، مگر نہ اس گنتی میں شامل کریں، نہ اگلے دن کی ابتدائی رقم میں۔",
     dayClosingCashWent:
       "اس دن کے ختم ہونے کے بعد {amt} کی نقدی دی گئی ہے۔ اسے اس گنتی اور اگلے دن کی ابتدائی رقم میں ایسے شامل کریں جیسے وہ اب بھی دراز میں ہو۔",
+    dayClosingCashCameBefore:
+      "پچھلے دنوں کی {amt} نقدی آخری کلوزنگ کے بعد آئی ہے۔ اسے اس گنتی میں شامل نہ کریں، بلکہ اس کے اپنے دن کے ساتھ گنیں۔",
+    dayClosingCashWentBefore:
+      "پچھلے دنوں میں آخری کلوزنگ کے بعد {amt} کی نقدی دی گئی ہے۔ اسے اس گنتی میں ایسے شامل کریں جیسے وہ اب بھی دراز میں ہو۔",
     dayClosingCountHint: "برانچ کی تمام درازوں میں اس دن کی نقدی، ابتدائی رقم سمیت۔",
     dayClosingOpeningFloat: "ابتدائی رقم",
     dayClosingFloatHint: "وہ نقدی جو پہلی فروخت سے پہلے موجود تھی، آدھی رات کے بعد آنے والی نقدی کے بغیر۔",
@@ -245,6 +259,7 @@ export const dayClosing = dictionary({
       "یہ دن ابھی کہیں اور بند ہو گیا ہے، اس لیے آپ کی گنتی درج نہیں ہو سکتی۔ اسے لکھ لیں اور اُس کلوزنگ سے ملا لیں۔",
     dayClosingVarianceWarning: "گنتی متوقع نقدی سے مختلف ہے۔ دوبارہ گنیں یا نوٹ میں وجہ لکھیں۔",
     dayClosingVariance: "فرق",
+    dayClosingDifferenceNow: "اب {difference}",
     dayClosingNotCounted: "گنتی نہیں ہوئی",
     dayClosingExact: "برابر",
     dayClosingShort: "کمی",

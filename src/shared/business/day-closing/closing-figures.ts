@@ -209,6 +209,10 @@ const latestAmendment = ({ amendments = [] }: CountedClosing) =>
 
 export const isAmended = (closing: CountedClosing): boolean => latestAmendment(closing) !== undefined;
 
+/** When the count that stands was made. */
+export const countedAt = (closing: CountedClosing & Pick<DayClosing, "closedAt">): string =>
+  latestAmendment(closing)?.amendedAt ?? closing.closedAt;
+
 const effectiveCountedCash = (closing: CountedClosing): Money | undefined =>
   latestAmendment(closing)?.countedCash ?? closing.countedCash;
 
