@@ -16,20 +16,22 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function AmendOrderView({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
   const { order } = model.view;
-  const [showsPreview, setShowsPreview] = usePreviewOpen();
+  const preview = usePreviewOpen();
   const question = useAskBeforeLeaving(model.hasTyped);
   const backLink = <BackLink to={pathTo(ROUTES.orderSummary, { orderId: order.id })}>{t.orderBackToOrder}</BackLink>;
   return (
     <Screen>
       <ScreenHeader title={t.orderAmendTitle}>
         <Latin className="px-near font-mono font-title">{formatOrderNumber(order)}</Latin>
-        <PreviewToggle isOpen={showsPreview} onChange={setShowsPreview} />
+        <PreviewToggle isOpen={preview.isOpen} onChange={preview.setOpen} />
         {backLink}
       </ScreenHeader>
-      <div className="flex min-h-0 flex-1">
+      <div ref={preview.columns} className="relative flex min-h-0 flex-1">
         <ListPane model={model} />
         <DetailPane model={model} />
-        {showsPreview && model.selected && <PreviewColumn model={model} row={model.selected} />}
+        {preview.isOpen && model.selected && (
+          <PreviewColumn model={model} row={model.selected} liesOverForm={preview.liesOverForm} />
+        )}
       </div>
       {model.rows.length === 0 && <div className="flex justify-end border-t bg-card p-near">{backLink}</div>}
       {question}
@@ -37,7 +39,13 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
   );
 }
 
-function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly row: AmendRow }) {
+interface PreviewColumnProps {
+  readonly model: AmendModel;
+  readonly row: AmendRow;
+  readonly liesOverForm: boolean;
+}
+
+function PreviewColumn({ model, row, liesOverForm }: PreviewColumnProps) {
   const { chain, designs, opened, saving } = model;
   const { entries, designSetId } = row.garment;
   const { order } = model.view;
@@ -58,6 +66,7 @@ function PreviewColumn({ model, row }: { readonly model: AmendModel; readonly ro
       garment={{ businessLine: order.businessLine, chain, entries, pickedSetId: designSetId, ordered }}
       answering={saving ? undefined : { onEntry: model.setEntry, onPick: model.pickDesign }}
       exportName={exportName}
+      liesOverForm={liesOverForm}
     />
   );
 }

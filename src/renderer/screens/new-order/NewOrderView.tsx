@@ -28,7 +28,7 @@ import { weekdayDayText } from "#ui/utils/brand-dates.ts";
 export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const isPreviewing = usePrintPreview();
-  const [showsGarment, setShowsGarment] = usePreviewOpen();
+  const preview = usePreviewOpen();
   // Read before the payment opens, which starts on "Pay now" where that is possible.
   const refusal = useMoneyRefusal("payment.record");
 
@@ -52,14 +52,14 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
           <Eye />
           {t.orderPrintPreview}
         </Button>
-        <PreviewToggle isOpen={showsGarment} onChange={setShowsGarment} />
+        <PreviewToggle isOpen={preview.isOpen} onChange={preview.setOpen} />
         <ParkedButton model={model} />
       </ScreenHeader>
       <PrintingHalted printer={model.printer} />
-      <div className="flex min-h-0 flex-1">
+      <div ref={preview.columns} className="relative flex min-h-0 flex-1">
         <Rail model={model} />
         <EditorColumn model={model} />
-        {showsGarment && <PreviewColumn model={model} />}
+        {preview.isOpen && <PreviewColumn model={model} liesOverForm={preview.liesOverForm} />}
       </div>
       {/* No closing animation, so that the next order accepts keys at once. */}
       {model.taking.isPaymentOpen && <Checkout model={model} refusal={refusal} />}
@@ -67,7 +67,12 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   );
 }
 
-function PreviewColumn({ model: { order, editor, writer, saving } }: { readonly model: NewOrderModel }) {
+interface PreviewColumnProps {
+  readonly model: NewOrderModel;
+  readonly liesOverForm: boolean;
+}
+
+function PreviewColumn({ model: { order, editor, writer, saving }, liesOverForm }: PreviewColumnProps) {
   const { draft, chain, customer } = order;
   const { businessLine } = draft;
   if (!businessLine || !editor.selected || editor.goodsMode) return null;
@@ -84,6 +89,7 @@ function PreviewColumn({ model: { order, editor, writer, saving } }: { readonly 
             }
       }
       exportName={customer?.name ? { customerName: customer.name } : undefined}
+      liesOverForm={liesOverForm}
     />
   );
 }

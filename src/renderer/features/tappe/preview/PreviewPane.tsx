@@ -3,6 +3,7 @@ import { lazy, Suspense } from "react";
 import { useNavigate } from "react-router";
 import { TAPPE_SET_BUSINESS_LINES } from "#shared/constants/patterns.ts";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { planPreview } from "#ui/features/image-libraries/preview-plan.ts";
 import { PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
 import { useImageLibraries } from "#ui/features/image-libraries/useImageLibraries.ts";
@@ -23,10 +24,11 @@ interface PreviewPaneProps {
   /** `undefined` while the screen takes no answers. */
   readonly answering: Pick<TappeAdjust, "onEntry" | "onPick"> | undefined;
   readonly exportName: TappeExportName | undefined;
+  readonly liesOverForm: boolean;
 }
 
 /** The preview column of an order screen. Its width is fixed, so that the picture keeps its size while the form changes. */
-export function PreviewPane({ garment, answering, exportName }: PreviewPaneProps) {
+export function PreviewPane({ garment, answering, exportName, liesOverForm }: PreviewPaneProps) {
   const t = useStrings();
   const navigate = useNavigate();
   const { businessLine, chain, entries } = garment;
@@ -48,7 +50,10 @@ export function PreviewPane({ garment, answering, exportName }: PreviewPaneProps
   return (
     <aside
       aria-label={t.previewTitle}
-      className="flex w-(--preview-width) shrink-0 flex-col border-s bg-card max-xl:hidden"
+      className={cn(
+        "flex w-(--preview-width) shrink-0 flex-col border-s bg-card",
+        liesOverForm && "absolute inset-y-0 end-0 z-1 shadow-float",
+      )}
     >
       <Suspense fallback={<PreviewLoading />}>
         {TAPPE_SET_BUSINESS_LINES.some((line) => line === businessLine) ? (
@@ -61,7 +66,7 @@ export function PreviewPane({ garment, answering, exportName }: PreviewPaneProps
   );
 }
 
-/** For the screen's header. Like the pane, it is there only in a wide window. */
+/** For the screen's header. */
 export function PreviewToggle({
   isOpen,
   onChange,
@@ -71,13 +76,7 @@ export function PreviewToggle({
 }) {
   const t = useStrings();
   return (
-    <Button
-      variant="outline"
-      size="sm"
-      className="max-xl:hidden"
-      aria-pressed={isOpen}
-      onClick={() => onChange(!isOpen)}
-    >
+    <Button variant="outline" size="sm" aria-pressed={isOpen} onClick={() => onChange(!isOpen)}>
       <Shirt />
       {isOpen ? t.previewHideAction : t.previewShowAction}
     </Button>
