@@ -56,6 +56,17 @@ test("a line without designs stacks its pictures at one scale, and loads no patt
   const pane = page.getByRole("complementary", { name: t.previewTitle });
   await pane.getByText(t.previewUnmappedTitle).waitFor();
 
+  // A small window has room for it too. Beside the open menu it has none, and covers the form only when it is asked for.
+  const menu = page.locator("[data-sidebar=trigger]");
+  await page.setViewportSize({ width: 1093, height: 574 });
+  await pane.waitFor();
+  await menu.click();
+  await pane.waitFor({ state: "detached" });
+  await cashier.use(cashier.button(t.previewShowAction));
+  await pane.waitFor();
+  await menu.click();
+  await page.setViewportSize({ width: 1366, height: 768 });
+
   const folder = join(till.userData, "parts");
   for (const [code, width] of Object.entries({ collar: 300, body: 600 })) {
     await page.screenshot({ path: join(folder, `${code}.png`), clip: { x: 700, y: 0, width, height: 200 } });
@@ -70,17 +81,6 @@ test("a line without designs stacks its pictures at one scale, and loads no patt
   await expect.poll(async () => (await widthOf(body)) / (await widthOf(collar)), WAIT).toBeCloseTo(2);
   await expect.poll(() => widthOf(body), WAIT).toBeLessThan(await widthOf(pane));
   await shoot("pictures");
-
-  // A small window has room for it too. Beside the open menu it has none, and covers the form only when it is asked for.
-  const menu = page.locator("[data-sidebar=trigger]");
-  await page.setViewportSize({ width: 1093, height: 574 });
-  await pane.waitFor();
-  await menu.click();
-  await pane.waitFor({ state: "detached" });
-  await cashier.use(cashier.button(t.previewShowAction));
-  await pane.waitFor();
-  await menu.click();
-  await page.setViewportSize({ width: 1366, height: 768 });
   expect(loaded.filter((url) => /NewOrderScreen/.test(url)).length).toBeGreaterThan(0);
   expect(loaded.filter((url) => /templates-|render-sheet|sheet-picture|CustomiseView/.test(url))).toEqual([]);
 
