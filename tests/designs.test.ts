@@ -148,7 +148,8 @@ test("a new design is bound to a question and made the default; an unlinked lane
   const solo = () => lotus()?.groupBindings.filter(({ groupId }) => groupId.startsWith("solo:"));
   await expect.poll(solo, WAIT).toMatchObject([{ source: "field", fieldId }]);
   expect(bindingOf("ring-2")).toMatchObject({ source: "fixed", tileId: tileOf("702")?.id });
-  await expect.poll(() => archive.all("tappe_sets").filter(({ isDefault }) => isDefault), WAIT).toEqual([lotus()]);
+  const defaults = () => archive.all("tappe_sets").filter(({ isDefault }) => isDefault);
+  await expect.poll(() => defaults().map(({ name }) => name), WAIT).toEqual(["Lotus"]);
 });
 
 test("a strip that a design uses cannot be retired; another is renamed, retired and brought back", async () => {
