@@ -54,7 +54,9 @@ export function GarmentPreview(props: GarmentPreviewProps) {
   const preview = usePreview(props);
   const { plan, planFailure, exportName, onConfigure, shownSet } = preview;
   const readFailure = props.design?.readFailure;
-  const awaitsDesign = props.design?.isUndrawn && !props.design.chosenSetId && props.design.activeSets.length > 0;
+  const { isUndrawn, chosenSetId, activeSets, tiles } = props.design ?? {};
+  // Without strips no design draws anything.
+  const awaitsDesign = isUndrawn && !chosenSetId && Boolean(activeSets?.length && tiles?.length);
   // An ordered garment keeps its own design, whatever that is called now.
   const notFound = props.design?.source === "default" && notFoundText(t, props.design);
   return (
@@ -78,7 +80,7 @@ export function GarmentPreview(props: GarmentPreviewProps) {
             <bdi>{notFound}</bdi>
           </p>
         )}
-        {awaitsDesign && <FirstDesign design={props.design} adjust={props.adjust} />}
+        {awaitsDesign && props.design && <FirstDesign design={props.design} adjust={props.adjust} />}
         {shownSet && props.design && <OwnDesignVersion design={props.design} adjust={props.adjust} />}
         <Suspense fallback={<PreviewLoading />}>
           {shownSet ? (
