@@ -2,6 +2,7 @@ import { measurementStyleFor } from "#shared/business/customers/measurements.ts"
 import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { DialogCancel } from "#ui/components/dialog-parts.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
@@ -61,14 +62,18 @@ export function SizingDialog(props: SizingDialogProps) {
         </Notice>
       )}
       {model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>}
-      {model.warnsOfBlanks && <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>}
+      {garment.status === "pending" && (
+        // Keeps its room: the last digit would take the buttons away from under the hand.
+        <div className={cn(!model.warnsOfBlanks && "invisible")}>
+          <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>
+        </div>
+      )}
       {dropped && <DroppedLines dropped={dropped} />}
     </>
   );
 
   return (
     <StepDialog
-      // Each notice fits on one line, whose room is kept.
       isWide
       title={t.garmentSizingTitle}
       description={<GarmentAndCustomer garment={garment} order={order} />}
