@@ -57,6 +57,25 @@ function HandOver(props: HandOverDialogProps) {
       isBusy={isSaving || model.isCollecting}
       error={model.error}
       onClose={close}
+      notices={
+        !isFinalMissing && (
+          <>
+            <OwedNotice
+              {...{ view, brand }}
+              disabled={isSaving}
+              collect={
+                mayCollect && (
+                  <Button disabled={isSaving} onClick={() => setPaying(true)}>
+                    <Wallet />
+                    {t.paymentCollectTitle}
+                  </Button>
+                )
+              }
+            />
+            <p className="text-xs text-muted-foreground">{t.shelvesHandOverIrreversible}</p>
+          </>
+        )
+      }
       buttons={
         <>
           <Button variant="outline" disabled={isSaving} onClick={() => close()}>
@@ -100,18 +119,6 @@ function HandOver(props: HandOverDialogProps) {
               {garment.status === "delivered" ? t.shelvesAlreadyHandedOver : <GarmentStateBadge garment={garment} />}
             </p>
           ))}
-          <OwedNotice
-            {...{ view, brand }}
-            disabled={isSaving}
-            collect={
-              mayCollect && (
-                <Button disabled={isSaving} onClick={() => setPaying(true)}>
-                  <Wallet />
-                  {t.paymentCollectTitle}
-                </Button>
-              )
-            }
-          />
           <OtherOrders
             {...{ order, brand }}
             shows="balance"
@@ -125,7 +132,6 @@ function HandOver(props: HandOverDialogProps) {
               onOpenOrder?.();
             }}
           />
-          <p className="text-xs text-muted-foreground">{t.shelvesHandOverIrreversible}</p>
         </>
       )}
       {view && brand && (

@@ -172,7 +172,8 @@ describe("the hand-over dialog", () => {
     const onHandedOver = vi.fn<() => void>();
     const [{ order }, brand] = await Promise.all([readLedger(database, "order", "PKR"), database.brands.get(brandId)]);
     show(<HandOverDialog {...{ order, brand, garmentId, onHandedOver }} onClose={() => {}} />, database);
-    await untilShown(t.shelvesOwes);
+    // Not in the part that scrolls.
+    await vi.waitUntil(() => document.querySelector("[data-slot=dialog-notices]")?.textContent.includes(t.shelvesOwes));
     const status = async () => (await database.order_details.get("garment"))?.status;
     return { ...desk, onHandedOver, status };
   }
