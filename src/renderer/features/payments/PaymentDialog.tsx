@@ -11,6 +11,7 @@ import {
   DialogClose,
   DialogDescription,
   DialogMessage,
+  DialogNotices,
   DialogScrollBody,
   DialogTitle,
   DialogFooter,
@@ -24,7 +25,7 @@ import { hideChangeDue } from "#ui/features/payments/change-due.tsx";
 import { PartialSaveNotice } from "#ui/features/payments/PartialSaveNotice.tsx";
 import { PaymentBill, type PaymentSummary } from "#ui/features/payments/PaymentBill.tsx";
 import { confirmLabel } from "#ui/features/payments/tender-rows.ts";
-import { Tenders } from "#ui/features/payments/Tenders.tsx";
+import { Tenders, TenderTotals } from "#ui/features/payments/Tenders.tsx";
 import { type PaymentFormInputs, type PaymentFormModel, usePaymentForm } from "#ui/features/payments/usePaymentForm.ts";
 import { useUnusedScans } from "#ui/shortcuts/unused-scans.ts";
 import { fill } from "#ui/strings/fill.ts";
@@ -88,7 +89,8 @@ function PaymentForm(props: PaymentDialogProps) {
     <div role="presentation" data-takes-payment className="flex min-h-0 flex-col" onKeyDown={onKeyDown}>
       {/* Scrolls as a whole where its two columns cannot get any lower, as above a keyboard on the screen. */}
       <div ref={scrollStop} className="flex min-h-0 flex-col overflow-y-auto overscroll-contain">
-        <div className="flex min-h-88">
+        {/* As high as with cash and all that is said of it, so that the buttons stay where they are. */}
+        <div className="flex h-137 min-h-88">
           <section
             ref={scrollStop}
             className="flex w-84 shrink-0 flex-col overflow-y-auto border-e bg-background px-screen py-5"
@@ -104,8 +106,8 @@ function PaymentForm(props: PaymentDialogProps) {
             <PaymentBill summary={props.summary} balanceDue={balanceDue} currencyCode={currencyCode} />
           </section>
           <div className="flex min-w-0 flex-1 flex-col">
-            <h3 className="px-screen pt-group font-title">{t.paymentSection}</h3>
-            <DialogScrollBody className="grid content-start gap-field overscroll-auto px-screen">
+            <h3 className="px-group pt-group font-title">{t.paymentSection}</h3>
+            <DialogScrollBody className="grid content-start gap-field overscroll-auto">
               {isFree && <Alert role="status">{t.paymentNothingOwed}</Alert>}
               {mode === "checkout" && !isFree && (
                 <PayWhen {...terms} payNow={state.payNow} onChange={(payNow) => change({ ...state, payNow })} />
@@ -117,9 +119,15 @@ function PaymentForm(props: PaymentDialogProps) {
                 </MoneyRefusalScope>
               )}
             </DialogScrollBody>
-            <DialogMessage className="grid gap-near px-screen pb-field">
-              <PaymentMessages {...props} form={form} />
-            </DialogMessage>
+            <DialogNotices>
+              {/* Has the room for what remains, or for a message. */}
+              <div className="grid min-h-25 content-start gap-near">
+                {state.payNow && <TenderTotals {...{ figures, currencyCode }} isDeclared={props.fbrTier3} />}
+                <DialogMessage className="grid gap-near px-0">
+                  <PaymentMessages {...props} form={form} />
+                </DialogMessage>
+              </div>
+            </DialogNotices>
           </div>
         </div>
       </div>

@@ -79,7 +79,6 @@ export function Tenders(props: TendersProps) {
       </div>
       {figures.cashRow && figures.offeredRounding > 0 && <CashChoice {...props} row={figures.cashRow} />}
       {figures.cashRow && <CashReceived {...props} />}
-      <TenderTotals {...props} />
     </>
   );
 }
@@ -197,7 +196,12 @@ function CashReceived({ state, change, figures, currencyCode, disabled }: Tender
   );
 }
 
-function TenderTotals({ terms, figures, currencyCode }: TendersProps) {
+interface TenderTotalsProps extends Pick<TendersProps, "figures" | "currencyCode"> {
+  readonly isDeclared: boolean | undefined;
+}
+
+/** What the tenders come to. Belongs in `DialogNotices`: an amount that lacks a digit is noticed by what remains. */
+export function TenderTotals({ figures, currencyCode, isDeclared }: TenderTotalsProps) {
   const t = useStrings();
   const { totalTaken, roundingTaken, feesTaken, remaining } = figures;
   const figure = (amount: number, sign?: AmountSign) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
@@ -215,7 +219,7 @@ function TenderTotals({ terms, figures, currencyCode }: TendersProps) {
         {remaining > 0 && <Row label={t.paymentRemaining} value={figure(remaining)} tone="warning" />}
       </Rows>
       {remaining > 0 && !figures.isBlocked && <p className="text-xs text-muted-foreground">{t.paymentPartialHint}</p>}
-      {terms.fbrTier3 && <p className="text-xs text-muted-foreground">{t.fbrOfflineHint}</p>}
+      {isDeclared && <p className="text-xs text-muted-foreground">{t.fbrOfflineHint}</p>}
     </div>
   );
 }

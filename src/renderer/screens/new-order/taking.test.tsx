@@ -81,6 +81,13 @@ test("when a price rises while the customer pays, the till's own amount follows,
   await vi.waitFor(async () => expect([(await orders())[0]?.paymentStatus, await paid()]).toEqual(["paid", [450]]));
 });
 
+test("an amount that lacks a digit is noticed beside the button, by what remains", async () => {
+  await openPayment();
+  typeInto(await vi.waitUntil(() => dialog()?.querySelector<HTMLInputElement>("input[inputmode]")), "40");
+  const notices = dialog()?.querySelector("[data-slot=dialog-notices]");
+  expect(notices?.textContent).toMatch(new RegExp(`${WORDS.paymentRemaining}\\D*360\\b`));
+});
+
 test("goods that are scanned while the customer pays are said not to be on the order", async () => {
   const { stored } = await openPayment();
   await vi.waitUntil(() => dialog()?.contains(document.activeElement));
