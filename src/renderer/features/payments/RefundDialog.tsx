@@ -1,16 +1,18 @@
 import Undo2 from "lucide-react/icons/undo-2";
-import { type FormEvent, useState } from "react";
+import { type FormEvent, type KeyboardEvent, useState } from "react";
 import { type RefundTarget, refundTargets } from "#shared/business/payments/refund-split.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
 import { money } from "#shared/utils/money.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
+import { cn } from "#ui/components/cn.ts";
 import {
   DialogContent,
   DialogHeader,
   DialogDescription,
   DialogMessage,
+  DialogNotices,
   DialogScrollBody,
   DialogTitle,
   DialogFooter,
@@ -58,7 +60,11 @@ export function RefundDialog(props: RefundDialogProps) {
   const description = isOwed ? t.paymentRefundDescriptionOwed : t.paymentRefundDescription;
   return (
     <Dialog open onOpenChange={() => saving || onClose()} disablePointerDismissal>
-      <DialogContent className="top-[4dvh] mt-0 max-h-[92dvh] sm:max-w-140" showCloseButton={false}>
+      {/* As high as with a warning, so that its buttons stay where they are when one comes. */}
+      <DialogContent
+        className={cn("top-[4dvh] mt-0 max-h-[92dvh] sm:max-w-200", targets.length > 0 && "h-158")}
+        showCloseButton={false}
+      >
         <DialogHeader>
           <DialogTitle className="flex items-center gap-near">
             <Undo2 className="mirrored size-5" />
@@ -85,17 +91,23 @@ type RefundPartProps = RefundFormProps & { readonly form: RefundFormModel };
 
 function RefundForm(props: RefundFormProps) {
   const t = useStrings();
-  const { view, brand, targets, saving, onClose } = props;
+  const { view, brand, targets, saving, onDiscountFirst, onClose } = props;
   const form = useRefundForm(props);
-  const { refundTotal, isBlocked } = form.figures;
+  const { refundTotal, owedAgain, isBlocked } = form.figures;
 
   function submit(event: FormEvent) {
     event.preventDefault();
     void form.confirm();
   }
 
+  /** A disabled button gets no Enter, so it would seem to do nothing. */
+  function leadToReason(event: KeyboardEvent<HTMLFormElement>) {
+    const isAsked = event.key === "Enter" && !event.repeat && event.target instanceof HTMLInputElement;
+    if (isAsked && refundTotal > 0 && form.reason.trim() === "") event.currentTarget.querySelector("textarea")?.focus();
+  }
+
   return (
-    <form noValidate className="flex min-h-0 flex-col" onSubmit={submit}>
+    <form noValidate className="contents" onSubmit={submit} onKeyDown={leadToReason}>
       <DialogScrollBody className="grid grid-cols-1 content-start gap-field">
         <Total {...props} form={form} />
         <Separator />
@@ -103,20 +115,33 @@ function RefundForm(props: RefundFormProps) {
           <h3 className="font-title">{t.paymentRefundComingOff}</h3>
           <p className="text-xs text-muted-foreground">{t.paymentRefundAdjustHint}</p>
         </div>
-        {targets.map((target) => (
-          <Receipt key={target.paymentId} {...{ target, brand, saving, form }} />
-        ))}
-        <ReasonBox
-          label={t.paymentRefundReasonLabel}
-          placeholder={t.paymentRefundReasonPlaceholder}
-          suggestion={refundReasonSuggestion(view, t)}
-          value={form.reason}
-          disabled={saving}
-          onChange={form.changeReason}
-        />
+        <div className="grid grid-cols-2 gap-field">
+          {targets.map((target) => (
+            <Receipt key={target.paymentId} {...{ target, brand, saving, form }} />
+          ))}
+        </div>
       </DialogScrollBody>
-      <RefundMessages {...props} form={form} />
+      <DialogNotices>
+        <div className="grid grid-cols-2 items-start gap-group">
+          <ReasonBox
+            label={t.paymentRefundReasonLabel}
+            placeholder={t.paymentRefundReasonPlaceholder}
+            suggestion={refundReasonSuggestion(view, t)}
+            value={form.reason}
+            disabled={saving}
+            onChange={form.changeReason}
+          />
+          <div className="grid gap-near">
+            <RefundMessages {...props} form={form} />
+          </div>
+        </div>
+      </DialogNotices>
       <DialogFooter>
+        {owedAgain > 0 && onDiscountFirst && (
+          <Button variant="outline" className="me-auto" disabled={saving} onClick={onDiscountFirst}>
+            {t.paymentRefundDiscountFirst}
+          </Button>
+        )}
         <Button variant="outline" disabled={saving} onClick={onClose}>
           {t.paymentCancel}
         </Button>
@@ -220,29 +245,22 @@ function Receipt({ target, brand, saving, form }: ReceiptProps) {
 
 function RefundMessages(props: RefundPartProps) {
   const t = useStrings();
-  const { view, brand, saving, error, onDiscountFirst, form } = props;
+  const { view, brand, error, form } = props;
   const { id, brandId, storeId } = view.order;
   const isArriving = useTolerantStream("whether an order has arrived", lacksEntries$, { id, brandId, storeId });
   const { currencyCode } = brand;
   const { owedAgain, isTooMuch } = form.figures;
   return (
     <>
-      <DialogMessage tone="status" className="grid gap-near pb-field">
+      <DialogMessage tone="status" className="grid gap-near px-0">
         {isArriving && <Notice tone="warning">{t.paymentRefundArriving}</Notice>}
-        {owedAgain > 0 && !isTooMuch && (
-          <div className="grid gap-near">
-            <Notice tone="warning">
-              {fill(t.paymentRefundGoodwill, { amount: formatMoney(money(owedAgain, currencyCode)) })}
-            </Notice>
-            {onDiscountFirst && (
-              <Button variant="outline" className="justify-self-start" disabled={saving} onClick={onDiscountFirst}>
-                {t.paymentRefundDiscountFirst}
-              </Button>
-            )}
-          </div>
+        {owedAgain > 0 && (
+          <Notice tone="warning">
+            {fill(t.paymentRefundGoodwill, { amount: formatMoney(money(owedAgain, currencyCode)) })}
+          </Notice>
         )}
       </DialogMessage>
-      <DialogMessage className="grid gap-near pb-field">
+      <DialogMessage className="grid gap-near px-0">
         {isTooMuch && <Refusal>{t.paymentRefundTooMuch}</Refusal>}
         {form.partial && <PartialSaveNotice partial={form.partial} currencyCode={currencyCode} />}
         {error && <Refusal>{error}</Refusal>}

@@ -38,13 +38,14 @@ export function refundFigures({ total = 0, shares }: RefundAmounts, targets: rea
   const owedAgain = balanceAfter - totals.computedBalanceDue.amount;
   const isOverOrder = Math.max(total, refundTotal) > mostToRefund(view).amount;
   const isOverReceipt = lines.some(({ target, amount }) => amount > target.remaining);
+  const isTooMuch = isOverOrder || isOverReceipt || (owedAgain > 0 && order.cancelledAt !== undefined);
   return {
     lines,
     refundTotal,
     isOverOrder,
-    isTooMuch: isOverOrder || isOverReceipt || (owedAgain > 0 && order.cancelledAt !== undefined),
-    /** How much of the refund the customer would have to pay again. A warning only. */
-    owedAgain,
+    isTooMuch,
+    /** How much of a possible refund the customer would have to pay again. A warning only. */
+    owedAgain: isTooMuch ? 0 : owedAgain,
   };
 }
 

@@ -310,6 +310,10 @@ test("a refund is spread oldest first, and after a partial or failed save only t
   const total = await vi.waitUntil(() => fields()[0]);
   const shown = () => fields().map(({ value }) => value);
 
+  typeInto(total, "50");
+  act(() => void total.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
+  expect(document.activeElement?.matches("textarea")).toBe(true);
+  act(() => total.focus());
   write("Late");
   typeInto(total, "81");
   expect(pageText()).toContain(t.paymentRefundTooMuch);
