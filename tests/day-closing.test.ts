@@ -37,12 +37,23 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   await day.getByText("747.25").waitFor();
   expect(await day.innerText()).toContain("U-0001");
 
+  // A laptop's at 125 %.
+  await page.setViewportSize({ width: 1093, height: 574 });
+  const areBoxesInSight = () =>
+    page.evaluate(`[...document.querySelectorAll("[role=dialog] input")].every((box) => {
+      const { x, y, width, height } = box.getBoundingClientRect();
+      return document.elementFromPoint(x + width / 2, y + height / 2) === box;
+    })`);
+
   async function countAndClose(expectedDifference: string) {
     await manager.use(manager.button(t.dayClosingFile));
     await dialog.locator("input:focus").waitFor();
     const buttonTop = async () => (await dialog.locator("[type=submit]").boundingBox())?.y;
     const top = await buttonTop();
-    await manager.type("847.00", "Enter");
+    await manager.type("847.00");
+    await dialog.getByText(t.dayClosingVarianceWarning).waitFor();
+    expect(await areBoxesInSight()).toBe(true);
+    await manager.press("Enter");
     await manager.type("100.00", "Enter");
     await dialog.getByText(`${t.dayClosingShort} ${expectedDifference}`).waitFor();
     expect(await buttonTop()).toBe(top);

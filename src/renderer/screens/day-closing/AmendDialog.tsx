@@ -56,27 +56,31 @@ export function AmendDialog(props: AmendDialogProps) {
       failureLog="could not correct the count"
       onConfirm={confirm}
       onClose={onClose}
+      figures={
+        <>
+          <Rows>
+            <Row label={t.dayClosingDate} value={dayText(closing.businessDate, brand)} numeric />
+            <Row label={t.dayClosingExpectedCash} value={<MoneyText money={computedExpectedCash} />} />
+            {cashChange !== 0 && (
+              <>
+                <Row
+                  label={t.dayClosingCashSince}
+                  value={<MoneyText money={money(cashChange, currencyCode)} sign={cashChange > 0 ? "+" : undefined} />}
+                />
+                <Row
+                  label={t.dayClosingExpectedNow}
+                  value={<MoneyText money={money(expectedNow, currencyCode)} />}
+                  strong
+                />
+              </>
+            )}
+            <Row label={t.dayClosingAsFiled} value={asFiled} />
+          </Rows>
+          <CashAfterDay {...{ scope, today }} businessDate={closing.businessDate} />
+        </>
+      }
       outcome={<VarianceLine variance={variance} currencyCode={currencyCode} />}
     >
-      <Rows>
-        <Row label={t.dayClosingDate} value={dayText(closing.businessDate, brand)} numeric />
-        <Row label={t.dayClosingExpectedCash} value={<MoneyText money={computedExpectedCash} />} />
-        {cashChange !== 0 && (
-          <>
-            <Row
-              label={t.dayClosingCashSince}
-              value={<MoneyText money={money(cashChange, currencyCode)} sign={cashChange > 0 ? "+" : undefined} />}
-            />
-            <Row
-              label={t.dayClosingExpectedNow}
-              value={<MoneyText money={money(expectedNow, currencyCode)} />}
-              strong
-            />
-          </>
-        )}
-        <Row label={t.dayClosingAsFiled} value={asFiled} />
-      </Rows>
-      <CashAfterDay {...{ scope, today }} businessDate={closing.businessDate} />
       <CashField
         required
         label={t.dayClosingCountedCash}

@@ -1,7 +1,7 @@
 import type { KeyboardEvent, ReactNode } from "react";
 import { SUPPORTED_CURRENCIES } from "#shared/constants/currencies.ts";
-import { cn } from "#ui/components/cn.ts";
 import { Field } from "#ui/components/Field.tsx";
+import { FiguresAndFields } from "#ui/components/FiguresAndFields.tsx";
 import type { MoneyInputProps } from "#ui/components/money-input-props.ts";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
 import { WriteDialog } from "#ui/components/WriteDialog.tsx";
@@ -17,7 +17,8 @@ interface CountDialogProps {
   /** When it rejects, the dialog stays open with the error and what was typed. */
   readonly onConfirm: () => Promise<void>;
   readonly onClose: () => void;
-  readonly className?: string;
+  /** What the cash is counted against. */
+  readonly figures: ReactNode;
   /** What the count comes to. It stays in sight beside the button. */
   readonly outcome: ReactNode;
   readonly children: ReactNode;
@@ -25,8 +26,7 @@ interface CountDialogProps {
 
 /** The frame of the filing and the correction dialog. Render it to open it. */
 export function CountDialog(props: CountDialogProps) {
-  const { icon, title, intro, action, canConfirm, failureLog, onConfirm, onClose, className, outcome, children } =
-    props;
+  const { icon, title, intro, action, canConfirm, failureLog, onConfirm, onClose, figures, outcome, children } = props;
   const { isBusy, error, run } = useWrite("day-closing");
 
   async function confirm() {
@@ -50,9 +50,10 @@ export function CountDialog(props: CountDialogProps) {
       onClose={onClose}
       onKeyDown={moveOnEnter}
       notices={outcome}
-      className={cn("mt-[max(1rem,50dvh-22rem)] max-h-[calc(100dvh-2rem)] sm:max-w-lg", className)}
+      // As high as with every notice: without them the form gets the room, and the button stays where it is.
+      className="my-auto h-139 max-h-[calc(100dvh-1rem)] sm:max-w-200"
     >
-      {children}
+      <FiguresAndFields figures={figures}>{children}</FiguresAndFields>
     </WriteDialog>
   );
 }

@@ -52,8 +52,17 @@ export function FileDialog(props: FileDialogProps) {
       failureLog="could not file the close"
       onConfirm={() => onFile({ clientDayClosingId, businessDate, countedCash, openingFloat, notes })}
       onClose={onClose}
-      // As high as with the warning below: without it the form gets the room, and the button stays where it is.
-      className="my-auto h-187 max-h-[calc(100dvh-1rem)]"
+      figures={
+        <>
+          <Rows>
+            <Row label={t.dayClosingDate} value={dayText(businessDate, brand)} numeric />
+            <Row label={t.dayClosingReceipts} value={amountOf(figures.totalReceipts)} />
+            <Row label={t.dayClosingRefunds} value={amountOf(figures.totalRefunds)} />
+            <Row label={t.dayClosingExpectedCash} value={amountOf(expectedCash)} strong />
+          </Rows>
+          <CashAfterDay {...{ scope, businessDate, today }} notOver={t.dayClosingNotOver} />
+        </>
+      }
       outcome={
         <>
           <div aria-live="assertive" className="empty:hidden">
@@ -67,13 +76,6 @@ export function FileDialog(props: FileDialogProps) {
         </>
       }
     >
-      <Rows>
-        <Row label={t.dayClosingDate} value={dayText(businessDate, brand)} numeric />
-        <Row label={t.dayClosingReceipts} value={amountOf(figures.totalReceipts)} />
-        <Row label={t.dayClosingRefunds} value={amountOf(figures.totalRefunds)} />
-        <Row label={t.dayClosingExpectedCash} value={amountOf(expectedCash)} strong />
-      </Rows>
-      <CashAfterDay {...{ scope, businessDate, today }} notOver={t.dayClosingNotOver} />
       <CashField
         label={t.dayClosingCountedCash}
         hint={t.dayClosingCountHint}
