@@ -2,6 +2,7 @@ import { type ReactNode, useState } from "react";
 import { MAX_REASON_LENGTH } from "#shared/constants/field-limits.ts";
 import { hasVisibleText } from "#shared/utils/text-folding.ts";
 import { Caption } from "#ui/components/Caption.tsx";
+import { cn } from "#ui/components/cn.ts";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { Textarea } from "#ui/components/Input.tsx";
@@ -23,16 +24,20 @@ interface AmountDialogProps extends WritingDialog<void> {
   readonly action: string;
   readonly isBlocked: boolean;
   readonly notices?: ReactNode;
+  readonly className?: string;
   readonly children: ReactNode;
 }
 
-export function AmountDialog({ action, isBlocked, saving, onConfirm, ...frame }: AmountDialogProps) {
+export function AmountDialog({ action, isBlocked, saving, onConfirm, className, ...frame }: AmountDialogProps) {
   const t = useStrings();
 
   return (
     <WriteDialog
       {...frame}
-      className="mt-[max(1rem,50dvh-23rem)] max-h-[calc(100dvh-1rem-max(1rem,50dvh-23rem))] sm:max-w-lg"
+      className={cn(
+        "mt-[max(1rem,50dvh-23rem)] max-h-[calc(100dvh-1rem-max(1rem,50dvh-23rem))] sm:max-w-lg",
+        className,
+      )}
       action={saving ? t.paymentWorking : action}
       canSubmit={!isBlocked}
       isBusy={saving}

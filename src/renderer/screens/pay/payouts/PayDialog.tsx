@@ -11,6 +11,7 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Caption } from "#ui/components/Caption.tsx";
 import { DatePicker } from "#ui/components/DatePicker.tsx";
 import { Field } from "#ui/components/Field.tsx";
+import { FiguresAndFields } from "#ui/components/FiguresAndFields.tsx";
 import { FormSelect } from "#ui/components/FormSelect.tsx";
 import { Input } from "#ui/components/Input.tsx";
 import { MoneyInput } from "#ui/components/MoneyInput.tsx";
@@ -95,67 +96,75 @@ export function PayDialog({ desk, opened, onConfirm, ...dialog }: PayDialogProps
       action={t.payoutDialogConfirm}
       isBlocked={isBlocked}
       notices={notices}
+      className="sm:max-w-200"
       onConfirm={pay}
     >
-      <Summary balance={balance} />
-      {balance.salaried && (
-        <WageByMonth shares={balance.wageShares} storeId={storeId} calendarSystem={brand.calendarSystem} />
-      )}
-      {!isCounterStaff && balance.setByHand > 0 && (
-        <Caption>
-          <GarmentCountText count={balance.setByHand} /> {t.payoutDialogSetByHand}{" "}
-          {mayOpenRecord && <RecordLink designerId={user.id} label={t.payoutDialogSeeRecord} />}
-        </Caption>
-      )}
-      <div className="grid grid-cols-[auto_10rem_1fr] items-start gap-near">
-        <MethodIcon aria-hidden className="h-control w-5 text-muted-foreground" />
-        <FormSelect
-          id="payout-method"
-          aria-label={t.payoutDialogMethod}
-          options={METHOD_ORDER.map((value) => ({ value, label: paymentMethodLabel(value, t) }))}
-          value={method}
-          onValueChange={(chosen) => setMethod(METHOD_ORDER.find((code) => code === chosen) ?? method)}
-          disabled={dialog.saving}
-        />
-        <MoneyInput
-          id="payout-amount"
-          label={`${paymentMethodLabel(method, t)} — ${t.payoutDialogAmount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`}
-          currencyCode={currencyCode}
-          value={amount}
-          onChange={setAmount}
-          invalid={isBlocked}
-          autoFocus
-        />
-      </div>
-      <div className="grid grid-cols-[11.75rem_1fr] items-start gap-near">
-        <Field label={t.payoutDialogDate}>
-          <DatePicker
-            label={t.payoutDialogDate}
-            value={pickedDay ?? today}
-            onChange={(day) => setPickedDay(day === today ? undefined : day)}
-            calendarSystem={brand.calendarSystem}
-            countryCode={brand.countryCode}
-            zone={zone}
-            bound="past"
+      <FiguresAndFields
+        figures={
+          <>
+            <Summary balance={balance} />
+            {balance.salaried && (
+              <WageByMonth shares={balance.wageShares} storeId={storeId} calendarSystem={brand.calendarSystem} />
+            )}
+            {!isCounterStaff && balance.setByHand > 0 && (
+              <Caption>
+                <GarmentCountText count={balance.setByHand} /> {t.payoutDialogSetByHand}{" "}
+                {mayOpenRecord && <RecordLink designerId={user.id} label={t.payoutDialogSeeRecord} />}
+              </Caption>
+            )}
+          </>
+        }
+      >
+        <div className="grid grid-cols-[auto_10rem_1fr] items-start gap-near">
+          <MethodIcon aria-hidden className="h-control w-5 text-muted-foreground" />
+          <FormSelect
+            id="payout-method"
+            aria-label={t.payoutDialogMethod}
+            options={METHOD_ORDER.map((value) => ({ value, label: paymentMethodLabel(value, t) }))}
+            value={method}
+            onValueChange={(chosen) => setMethod(METHOD_ORDER.find((code) => code === chosen) ?? method)}
             disabled={dialog.saving}
           />
-        </Field>
-        <Field label={t.payoutDialogNote}>
-          <Input
-            id="payout-note"
-            dir={note ? "auto" : undefined}
-            maxLength={MAX_REASON_LENGTH}
-            value={note}
-            onChange={(event) => setNote(event.target.value)}
+          <MoneyInput
+            id="payout-amount"
+            label={`${paymentMethodLabel(method, t)} — ${t.payoutDialogAmount} (${SUPPORTED_CURRENCIES[currencyCode].symbol})`}
+            currencyCode={currencyCode}
+            value={amount}
+            onChange={setAmount}
+            invalid={isBlocked}
+            autoFocus
           />
-        </Field>
-      </div>
-      {!isCounterStaff && mayOpenRecord && (
-        <Caption>
-          <RecordLink designerId={user.id} label={t.payoutDialogSeeWork} />
-        </Caption>
-      )}
-      <Caption>{t.staffDrawerNote}</Caption>
+        </div>
+        <div className="grid grid-cols-[11.75rem_1fr] items-start gap-near">
+          <Field label={t.payoutDialogDate}>
+            <DatePicker
+              label={t.payoutDialogDate}
+              value={pickedDay ?? today}
+              onChange={(day) => setPickedDay(day === today ? undefined : day)}
+              calendarSystem={brand.calendarSystem}
+              countryCode={brand.countryCode}
+              zone={zone}
+              bound="past"
+              disabled={dialog.saving}
+            />
+          </Field>
+          <Field label={t.payoutDialogNote}>
+            <Input
+              id="payout-note"
+              dir={note ? "auto" : undefined}
+              maxLength={MAX_REASON_LENGTH}
+              value={note}
+              onChange={(event) => setNote(event.target.value)}
+            />
+          </Field>
+        </div>
+        {!isCounterStaff && mayOpenRecord && (
+          <Caption>
+            <RecordLink designerId={user.id} label={t.payoutDialogSeeWork} />
+          </Caption>
+        )}
+        <Caption>{t.staffDrawerNote}</Caption>
+      </FiguresAndFields>
     </AmountDialog>
   );
 }
@@ -164,13 +173,15 @@ function Summary({ balance }: { readonly balance: PayoutBalance }) {
   const t = useStrings();
   const { name, role } = balance.user;
   return (
-    <div className="flex flex-col gap-near">
+    // Above the months, which scroll: it says whom the money goes to.
+    <div className="sticky top-0 flex flex-col gap-near bg-popover pb-near">
       <p className="flex justify-between gap-group">
         <span className="text-muted-foreground">
           {isPaidAsCounterStaff(balance) ? t.staffDialogPerson : t.payoutDialogArtisan}
         </span>
-        <span className="truncate font-label">
-          <bdi>{name}</bdi> · {roleLabel(role, t)}
+        <span className="flex min-w-0 gap-tight font-label">
+          <bdi className="truncate">{name}</bdi>
+          <span className="shrink-0">· {roleLabel(role, t)}</span>
         </span>
       </p>
       <Separator />
