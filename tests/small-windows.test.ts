@@ -39,8 +39,9 @@ const listFaults = (page: Page): Promise<string[]> =>
     return faults;
   })()`);
 
+/** Some screens have no menu. */
 const isMenuWhole = (page: Page): Promise<boolean> =>
-  page.evaluate(`(({ scrollHeight, clientHeight }) => scrollHeight <= clientHeight)(
+  page.evaluate(`((menu) => !menu || menu.scrollHeight <= menu.clientHeight)(
     document.querySelector("[data-slot=sidebar-content]"),
   )`);
 
