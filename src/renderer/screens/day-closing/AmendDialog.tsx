@@ -10,9 +10,9 @@ import { Textarea } from "#ui/components/Input.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
 import type { AmendmentInput } from "#ui/db/day-closing/writes.ts";
-import { CashAfterDay, type CountedDay } from "#ui/screens/day-closing/CashAfterDay.tsx";
 import { CashField, CountDialog } from "#ui/screens/day-closing/CountDialog.tsx";
 import { VarianceLine } from "#ui/screens/day-closing/Figures.tsx";
+import { OtherCash, type CountedDay } from "#ui/screens/day-closing/OtherCash.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
@@ -76,7 +76,7 @@ export function AmendDialog(props: AmendDialogProps) {
             )}
             <Row label={t.dayClosingAsFiled} value={asFiled} />
           </Rows>
-          <CashAfterDay {...{ scope, today }} businessDate={closing.businessDate} />
+          <OtherCash {...{ scope, today }} businessDate={closing.businessDate} />
         </>
       }
       outcome={<VarianceLine variance={variance} currencyCode={currencyCode} />}

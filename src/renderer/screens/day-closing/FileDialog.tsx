@@ -14,9 +14,9 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
 import type { FilingInput } from "#ui/db/day-closing/writes.ts";
 import { newClientId } from "#ui/db/ids.ts";
-import { CashAfterDay, type CountedDay } from "#ui/screens/day-closing/CashAfterDay.tsx";
 import { CashField, CountDialog } from "#ui/screens/day-closing/CountDialog.tsx";
 import { VarianceLine, Warning } from "#ui/screens/day-closing/Figures.tsx";
+import { OtherCash, type CountedDay } from "#ui/screens/day-closing/OtherCash.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 import { type BrandDateSettings, dayText } from "#ui/utils/brand-dates.ts";
 
@@ -60,7 +60,7 @@ export function FileDialog(props: FileDialogProps) {
             <Row label={t.dayClosingRefunds} value={amountOf(figures.totalRefunds)} />
             <Row label={t.dayClosingExpectedCash} value={amountOf(expectedCash)} strong />
           </Rows>
-          <CashAfterDay {...{ scope, businessDate, today }} notOver={t.dayClosingNotOver} />
+          <OtherCash {...{ scope, businessDate, today }} notOver={t.dayClosingNotOver} />
         </>
       }
       outcome={

@@ -18,7 +18,7 @@ export interface CountedDay {
  * this day and after the last close. The first has its lines kept free, so that nothing moves when midnight passes or money
  * comes in meanwhile.
  */
-export const CashAfterDay = ({ notOver, ...day }: CountedDay & { readonly notOver?: string }) => (
+export const OtherCash = ({ notOver, ...day }: CountedDay & { readonly notOver?: string }) => (
   <div role="status" className="grid gap-near">
     <p className="min-h-[2lh]">{day.businessDate < day.today ? <CashSince {...day} /> : notOver}</p>
     <CashBefore {...day} />
