@@ -85,6 +85,8 @@ export function RecordDialog({ cart, confirmation, brand: { currencyCode }, onRe
                 <Row label={t.retKickerEven} value={<MoneyText money={money(0, currencyCode)} />} />
               </Rows>
             )}
+          </DialogScrollBody>
+          <DialogNotices>
             <div className="grid gap-tight">
               {rows.some(({ type, method }) => type === "refund" && method === "cash") && <p>{t.retConfirmCash}</p>}
               <p className="text-muted-foreground">{t.retConfirmIrrev}</p>
@@ -97,8 +99,6 @@ export function RecordDialog({ cart, confirmation, brand: { currencyCode }, onRe
                 })}
               />
             )}
-          </DialogScrollBody>
-          <DialogNotices>
             {phase === "ask" && cart.problem && <Notice>{cart.problem}</Notice>}
             <SendingState isSaving={isSaving} isDropped={phase === "dropped"} refusal={refusal?.message} />
           </DialogNotices>
