@@ -114,7 +114,8 @@ export const ERROR_CODES = {
 
   /**
    * A defect, or an unknown error without a code. Not permanent, because a proxy's error page also ends up here and
-   * must not stop synchronisation. A print that failed may say why: `printFault`.
+   * must not stop synchronisation. A print that failed may say why, and which documents are
+   * missing: `printFault`, `unprinted`.
    */
   INTERNAL_ERROR: { category: "internal", retryability: "indeterminate" },
   MISSING_INVARIANT_CONTEXT: { category: "internal", retryability: "permanent" },

@@ -120,6 +120,7 @@ describe("a silent print", () => {
       message:
         "The document could not be printed: Out of paper. The printer did not respond. The document could not be " +
         "printed: the printer system gave no reason (the print window may not have finished loading)",
+      params: { unprinted: "0 1 3" },
     });
     expect(windows.map((window) => window.isDestroyed())).toEqual([true, true, true, true]);
     expect(pushed).toEqual([]);

@@ -1,5 +1,5 @@
 import type { AcceptedRequestOf, PrintPayload } from "#bridge/contract.ts";
-import type { PrintJob } from "#bridge/print-job.ts";
+import type { PrintDocument, PrintJob } from "#bridge/print-job.ts";
 import type { pushToRenderer } from "#main/ipc/push.ts";
 import { logger } from "#main/log/logger.ts";
 import { groupByDestination, groupByPaper, type PrintGroup } from "#main/print/groups.ts";
@@ -9,9 +9,18 @@ import { sendToSpooler } from "#main/print/spooler.ts";
 import { WARM_UP_JOB } from "#main/print/warm-up-job.ts";
 import type { Shell, ShellPage, ShellWindow } from "#main/shell/shell.ts";
 import { type AppError, appError, toAppError } from "#shared/errors.ts";
+import { positionsOf } from "#shared/printing/print-fault.ts";
 
 /** Late enough not to slow down the main window's start, and early enough to finish before the first order. */
 export const WARM_UP_DELAY = 10_000;
+
+const CLOSED_TOO_EARLY = "The till closed before everything was printed.";
+
+/** A group that was not printed. */
+interface Failure {
+  readonly error: AppError;
+  readonly documents: readonly PrintDocument[];
+}
 
 interface PrintServiceOptions extends PrintWindowsOptions {
   readonly shell: Pick<Shell, "createWindow" | "printing">;
@@ -39,11 +48,16 @@ export function createPrintService(options: PrintServiceOptions) {
       throw appError("PRINTING_HALTED", "Printing is switched off on this terminal.");
     }
     const failures = preview ? await openPreviews(job) : await printSilently(job, copies);
-    const [first, ...others] = new Map(failures.map((failure) => [failure.message, failure])).values();
-    // Different reasons fit in no single sentence of a screen, which then shows this text.
-    if (first && others.length > 0)
-      throw appError("INTERNAL_ERROR", [first, ...others].map(({ message }) => message).join(" "));
-    if (first) throw appError("INTERNAL_ERROR", first.message, first.params);
+    const [first, ...others] = new Map(failures.map(({ error }) => [error.message, error])).values();
+    if (first) {
+      // Different reasons fit in no single sentence of a screen, which then shows this text.
+      const message = [first, ...others].map((error) => error.message).join(" ");
+      const missing = failures.flatMap(({ documents }) => documents);
+      throw appError("INTERNAL_ERROR", message, {
+        ...(others.length === 0 && first.params),
+        unprinted: positionsOf(missing, job.documents),
+      });
+    }
     if (!preview) reportPrinted(job);
   }
 
@@ -51,7 +65,7 @@ export function createPrintService(options: PrintServiceOptions) {
     if (reference !== undefined) push("print:printed", { reference });
   }
 
-  async function printSilently(job: PrintJob, copies: number | undefined): Promise<AppError[]> {
+  async function printSilently(job: PrintJob, copies: number | undefined): Promise<Failure[]> {
     const groups = groupByDestination(job.documents, await settings.readPrinterRouting());
     return failuresOfEach(groups, (group) => renderAndPrint(job, group, copies));
   }
@@ -72,7 +86,7 @@ export function createPrintService(options: PrintServiceOptions) {
     logger.info("print", "documents sent to the printer", { documents, routed, paper, copies: copies ?? 1 });
   }
 
-  async function openPreviews(job: PrintJob): Promise<AppError[]> {
+  async function openPreviews(job: PrintJob): Promise<Failure[]> {
     const groups = groupByPaper(job.documents);
     const opened: ShellWindow[] = [];
     const failures = await failuresOfEach(groups, async (group) => {
@@ -90,12 +104,13 @@ export function createPrintService(options: PrintServiceOptions) {
 
   /** A group that fails does not stop the next. */
   async function failuresOfEach(groups: readonly PrintGroup[], handle: (group: PrintGroup) => Promise<void>) {
-    const failures: AppError[] = [];
+    const failures: Failure[] = [];
     const shutdownsBefore = shutdowns;
     for (const group of groups) {
-      if (shutdowns !== shutdownsBefore)
-        return [...failures, appError("INTERNAL_ERROR", "The till closed before everything was printed.")];
-      await handle(group).catch((error: unknown) => void failures.push(toAppError(error)));
+      const { documents } = group;
+      if (shutdowns === shutdownsBefore)
+        await handle(group).catch((error: unknown) => void failures.push({ error: toAppError(error), documents }));
+      else failures.push({ error: appError("INTERNAL_ERROR", CLOSED_TOO_EARLY), documents });
     }
     return failures;
   }

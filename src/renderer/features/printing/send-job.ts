@@ -1,7 +1,7 @@
 import { fitPrintJob } from "#bridge/fit-print-job.ts";
 import { tryInvoke } from "#bridge/page/client.ts";
 import type { PrintDocument, PrintJob } from "#bridge/print-job.ts";
-import { printFaultOf } from "#shared/printing/print-fault.ts";
+import { printFaultOf, unprintedOf } from "#shared/printing/print-fault.ts";
 import { notPrinted, type PrintFailure, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
 import { notePrinted } from "#ui/features/printing/useFailureReport.ts";
 import { stickersIn } from "#ui/papers/product-tags.ts";
@@ -9,13 +9,14 @@ import { stickersIn } from "#ui/papers/product-tags.ts";
 /** Resolves once the spooler has all of the job, or its previews are open. */
 export async function sendJob(job: PrintJob, preview: boolean): Promise<PrintOutcome> {
   const answer = await tryInvoke("print:document", { job: fitPrintJob(job), preview });
-  const papers = preview ? [] : [...new Set(job.documents.flatMap(namesOn))];
-  if (answer.ok) {
-    notePrinted(papers);
-    return { ok: true };
-  }
+  const missing = answer.ok ? [] : unprintedOf(job.documents, answer.error);
+  const printed = job.documents.filter((document) => !missing.includes(document));
+  // A preview may be closed without printing.
+  const namesOf = (documents: readonly PrintDocument[]) => (preview ? [] : [...new Set(documents.flatMap(namesOn))]);
+  if (printed.length > 0) notePrinted(namesOf(printed));
+  if (answer.ok) return { ok: true };
   const { error } = answer;
-  return { ...notPrinted(error.code, error.message), fault: printFaultOf(error), papers };
+  return { ...notPrinted(error.code, error.message), fault: printFaultOf(error), papers: namesOf(missing) };
 }
 
 function namesOn(document: PrintDocument): readonly string[] {

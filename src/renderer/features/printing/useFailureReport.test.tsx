@@ -3,6 +3,7 @@ import { MemoryRouter } from "react-router";
 import { toast } from "sonner";
 import { expect, test } from "vitest";
 import { samplePapers } from "#bridge/testing/sample-papers.ts";
+import { appError } from "#shared/errors.ts";
 import { renderComponent } from "#ui/components/testing.tsx";
 import { notPrinted } from "#ui/features/printing/print-outcome.ts";
 import { PrintFailedIndicator } from "#ui/features/printing/PrintFailedIndicator.tsx";
@@ -50,19 +51,26 @@ test("a failed print is announced once for all orders, and stays in the header u
   expect([indicator(), toast.getToasts()]).toEqual([null, []]);
 
   const { job, receipt, slip, workTicket } = samplePapers("en");
-  const send = (isPrinted: boolean, isPreview: boolean, ...documents: Parameters<typeof job>) =>
+  const send = (unprinted: string, isPreview: boolean, ...documents: Parameters<typeof job>) =>
     act(async () => {
-      standInForHost({ "print:document": () => (isPrinted ? undefined : Promise.reject(new Error("Jammed."))) });
+      const jam = appError("INTERNAL_ERROR", "Jammed.", { unprinted });
+      standInForHost({ "print:document": () => (unprinted === "" ? undefined : Promise.reject(jam)) });
       const outcome = await sendJob(job(...documents), isPreview);
       if (!outcome.ok) report?.(outcome);
     });
-  await send(false, false, receipt, workTicket);
-  await send(false, false, slip);
+  await send("0 1", false, receipt, workTicket);
+  await send("0", false, slip);
   expect(toast.getToasts()).toMatchObject([{ title: expect.stringMatching(/R-\W*000132 · T3-\W*0046\W*$/) }]);
-  await send(true, false, slip);
-  await send(true, false, receipt);
-  await send(true, true, workTicket);
+  await send("", false, slip);
+  await send("", false, receipt);
+  await send("", true, workTicket);
   expect(indicator()).not.toBeNull();
-  await send(true, false, workTicket);
+  await send("", false, workTicket);
   expect([indicator(), toast.getToasts()]).toEqual([null, []]);
+
+  // The second time another printer prints the work ticket.
+  await send("0 1", false, receipt, workTicket);
+  await send("0", false, receipt, workTicket);
+  await send("", false, receipt);
+  expect(indicator()).toBeNull();
 });
