@@ -20,7 +20,7 @@ interface ArchivedCustomerProps {
   readonly text: string;
 }
 
-/** Says that the customer is archived, and restores them for a user who may. Renders nothing for any other customer. */
+/** Says that the customer is archived, and restores them or says whom to ask. Renders nothing for any other customer. */
 export function ArchivedCustomer({ customer, text }: ArchivedCustomerProps) {
   const t = useStrings();
   const { database } = useBoot();
@@ -38,7 +38,7 @@ export function ArchivedCustomer({ customer, text }: ArchivedCustomerProps) {
       <Alert id={ARCHIVED_CUSTOMER_ID} tabIndex={-1} variant="warning" role="status" className="items-center">
         <TriangleAlert />
         <div className="flex flex-wrap items-center justify-between gap-x-group gap-y-near">
-          {text}
+          {text} {!mayRestore && t.customerRestoreNoCapability}
           {mayRestore && (
             <Button variant="outline" size="sm" disabled={isBusy} onClick={() => void restore()}>
               {t.restoreCustomer}

@@ -5,6 +5,7 @@ const en = {
   addCustomer: "New customer",
   backToCustomers: "Back to customers",
   restoreCustomer: "Restore customer",
+  customerRestoreNoCapability: "You may not restore customers. Ask a colleague who may.",
   retireCustomer: "Archive customer",
   retireCustomerTitle: "Archive {name}?",
   retireCustomerConfirm:
@@ -80,6 +81,7 @@ const fa: Translated<typeof en> = {
   addCustomer: "مشتری جدید",
   backToCustomers: "بازگشت به مشتریان",
   restoreCustomer: "برگرداندن مشتری",
+  customerRestoreNoCapability: "شما اجازهٔ برگرداندن مشتری ندارید. از همکاری که اجازه دارد بخواهید.",
   retireCustomer: "بایگانی کردن مشتری",
   retireCustomerTitle: "{name} بایگانی شود؟",
   retireCustomerConfirm:
@@ -155,6 +157,7 @@ const ur: Translated<typeof en> = {
   addCustomer: "نیا گاہک",
   backToCustomers: "گاہکوں کی فہرست پر واپس",
   restoreCustomer: "گاہک بحال کریں",
+  customerRestoreNoCapability: "آپ کو گاہک بحال کرنے کی اجازت نہیں۔ کسی مجاز ساتھی سے کہیں۔",
   retireCustomer: "گاہک آرکائیو کریں",
   retireCustomerTitle: "{name} کو آرکائیو کریں؟",
   retireCustomerConfirm:
