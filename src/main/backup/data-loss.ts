@@ -7,7 +7,7 @@ import type { TerminalRecord } from "#main/terminal/record.ts";
 
 interface DataLossOptions {
   readonly record: Pick<TerminalRecord, "readTerminalConfig" | "updateTerminalConfig">;
-  readonly snapshots: Pick<Snapshots, "noteOpened" | "noteDamaged" | "keepNewestSnapshot" | "releaseNewestSnapshot">;
+  readonly snapshots: Pick<Snapshots, "noteOpened" | "noteDamaged" | "keepNewestSnapshot">;
 }
 
 /** Finds out, from what the pages say, whether the database was damaged, and remembers it until a manager has dealt with it. */
@@ -50,7 +50,6 @@ export function createDataLossRecord({ record, snapshots }: DataLossOptions) {
     },
     acceptLoss: async (): Promise<void> => {
       await record.updateTerminalConfig({ dataLoss: undefined });
-      await snapshots.releaseNewestSnapshot();
     },
   };
 }

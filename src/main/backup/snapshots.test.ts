@@ -61,8 +61,6 @@ function createTerminal() {
   };
 }
 
-type Terminal = ReturnType<typeof createTerminal>;
-
 async function terminalWithSnapshot() {
   const terminal = createTerminal();
   await terminal.start("01T09:00");
@@ -179,15 +177,8 @@ test("a replaced database is kept until its unsent work is back or somebody dele
   expect((await list()).map((one) => one.id)).not.toContain(only);
 });
 
-test.each([
-  [
-    "its work is back",
-    ({ invoke }: Terminal, id: string) => invoke("backup:restore-snapshot", { id, replacesUnsentWork: false }),
-  ],
-  ["a manager has dealt with it", ({ invoke }: Terminal) => invoke("backup:accept-loss")],
-])("when the browser has deleted a damaged database, the newest sound snapshot stays until %s", async (_, end) => {
-  const terminal = createTerminal();
-  const { start, store, kept, list } = terminal;
+test("when the browser has deleted a damaged database, the newest sound snapshot stays until its work is back", async () => {
+  const { start, store, kept, list, invoke } = createTerminal();
   for (const day of ["01", "02", "03"]) {
     store(`day ${day}`);
     await start(`${day}T09:00`);
@@ -200,7 +191,7 @@ test.each([
   for (const day of ["05", "06", "07", "08"]) await start(`${day}T09:00`);
   expect(await kept()).toEqual([...Array<string>(3).fill("first_launch_today: empty"), "first_launch_today: day 03"]);
 
-  await end(terminal, await unsent());
+  await invoke("backup:restore-snapshot", { id: await unsent(), replacesUnsentWork: false });
   await start("08T10:00");
   expect(await unsent()).toBe("");
 });

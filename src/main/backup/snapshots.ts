@@ -253,14 +253,6 @@ export function createSnapshots(options: SnapshotOptions) {
     return newest !== undefined;
   }
 
-  /** For when a manager has dealt with that loss. */
-  async function releaseNewestSnapshot(): Promise<void> {
-    for (const { id, reason, holdsUnsentWork } of await listSnapshots()) {
-      const wasKeptForLoss = holdsUnsentWork && reason !== "before_restore" && reason !== "damaged";
-      if (wasKeptForLoss) await changeManifest(id, { holdsUnsentWork: false });
-    }
-  }
-
   async function changeManifest(id: string, change: Partial<Manifest>): Promise<void> {
     const folder = join(snapshotFolder, id);
     await writeManifest(folder, { ...(await readManifest(folder)), ...change });
@@ -340,7 +332,6 @@ export function createSnapshots(options: SnapshotOptions) {
     noteOpened,
     noteDamaged,
     keepNewestSnapshot,
-    releaseNewestSnapshot,
     /** Empty unless a snapshot was to be restored at this start. */
     restoreOutcome: (): Pick<AppInfo, "snapshotRestored"> =>
       hasRestoreFailed || restored ? { snapshotRestored: !hasRestoreFailed } : {},

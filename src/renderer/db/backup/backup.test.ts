@@ -118,27 +118,39 @@ test("what a restore replaces is kept while head office lacks some of it, and ca
   third.close();
 });
 
-test("replaced data goes once its unsent work has reached head office from the backup, and not before", async () => {
-  const live = await openDatabase();
-  await finishFirstPull(live, BRANCH);
-  await live.customers.insert(UNSENT);
-  const { text } = await dumpOf(live);
-  await live.customers.insert(documentFor("customers", { id: "after the backup" }));
-  await restoreTerminal(live, inPieces(text), OPTIONS);
+/** The same stamps as on `UNSENT`, as after two merges with the same state of head office. */
+const OTHERWISE = { ...UNSENT, name: "another name" };
 
-  const restored = await openDatabase();
-  const review = async () => (await reviewReplaced(restored, OPTIONS.terminal)).length;
-  expect(await review()).toBe(1);
-  await finishFirstPull(restored, BRANCH);
-  // Head office lacks the customer who came after the backup.
-  expect(await review()).toBe(1);
-  const [replaced] = await replacedStorages();
-  const before = await openTillDatabase(new IndexedDbPort(replaced?.name ?? ""));
-  await before.customers.remove("after the backup");
-  before.close();
-  expect(await review()).toBe(0);
-  restored.close();
-});
+test.each<[string, boolean, (live: TillDatabase) => unknown]>([
+  ["the same work was sent", true, () => {}],
+  ["work came after the backup", false, (live) => live.customers.insert(documentFor("customers", { id: "later" }))],
+  ["the same document was changed after the backup", false, (live) => live.customers.upsert(OTHERWISE)],
+  [
+    "an order was typed after the backup",
+    false,
+    (live) => live.order_drafts.insert(documentFor("order_drafts", { id: "parked", customerId: "unsent" })),
+  ],
+])(
+  "replaced data stays, and counts as sent only if the restored data has sent all of it: %s",
+  async (_, isSent, work) => {
+    const live = await openDatabase();
+    await finishFirstPull(live, BRANCH);
+    await live.customers.insert(UNSENT);
+    const { text } = await dumpOf(live);
+    await work(live);
+    await restoreTerminal(live, inPieces(text), OPTIONS);
+
+    const restored = await openDatabase();
+    const review = async () => (await reviewReplaced(restored, OPTIONS.terminal)).map((one) => one.isSent ?? false);
+    expect(await review()).toEqual([false]);
+    await finishFirstPull(restored, BRANCH);
+    expect(await review()).toEqual([isSent]);
+    // What happens to the document afterwards changes nothing.
+    await restored.customers.upsert({ ...UNSENT, name: "changed later" });
+    expect(await review()).toEqual([isSent]);
+    restored.close();
+  },
+);
 
 const KNOWN = documentFor("customers", { id: "known" });
 

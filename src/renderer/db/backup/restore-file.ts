@@ -49,7 +49,8 @@ export async function restoreSnapshot(
   terminal: OwnTerminal,
   replacesDamage = false,
 ): Promise<void> {
-  const holdsWork = async () => (await holdsOwnWork(database, terminal)) || (await replacedStorages()).length > 0;
+  const holdsWork = async () =>
+    (await holdsOwnWork(database, terminal)) || (await replacedStorages()).some(({ isSent }) => !isSent);
   // Data that cannot be read is what a snapshot is restored for.
   const replacesUnsentWork = await holdsWork().catch(() => true);
   await invoke("backup:restore-snapshot", { id, replacesUnsentWork, replacesDamage });

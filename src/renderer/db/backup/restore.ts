@@ -8,7 +8,6 @@ import type { AnyCollectionName } from "#shared/registry/schemas.ts";
 import { nowAsDateString } from "#ui/db/ids.ts";
 import { bringBackStorage, replaceStorage, reviewStorages } from "#ui/db/open/live-storage.ts";
 import { draftIsEmpty } from "#ui/db/orders/drafts.ts";
-import { readSent } from "#ui/db/outbox/outbox.ts";
 import { isPushed } from "#ui/db/outbox/unsent.ts";
 import { noteRestore, readUnlisted, type SyncScope, type Unlisted } from "#ui/db/replication/pull-state.ts";
 import type { BulkOutcome } from "#ui/db/store/collection.ts";
@@ -68,22 +67,35 @@ const replacementOf = (
     await tryInvoke("backup:note-write", null);
   },
   onReplaced: () => database.close(),
-  isNeedless: needlessFor(database, terminal),
+  async isNeedless(port, livePort) {
+    const replaced = await openTillDatabase(port, database.model);
+    if (!(await holdsOwnWork(replaced, terminal))) return true;
+    return isUntouchedCopy(replaced, await openTillDatabase(livePort, database.model), terminal);
+  },
 });
 
-/** What restores have replaced and head office still lacks. The rest is deleted: its work was sent from another copy. */
-export const reviewReplaced = (database: TillDatabase, terminal: OwnTerminal) =>
-  reviewStorages(needlessFor(database, terminal));
+/** What restores have replaced. Notes what head office has by now, because the live data held the same and has sent it. */
+export const reviewReplaced = (live: TillDatabase, terminal: OwnTerminal) =>
+  reviewStorages(async (port) => {
+    try {
+      return await isSentByNow(await openTillDatabase(port, live.model), live, terminal);
+    } catch {
+      return false;
+    }
+  });
 
-const needlessFor =
-  ({ model }: TillDatabase, terminal: OwnTerminal): Parameters<typeof reviewStorages>[0] =>
-  async (port, livePort) => {
-    const replaced = await openTillDatabase(port, model);
-    if (!(await holdsOwnWork(replaced, terminal))) return true;
-    const live = await openTillDatabase(livePort, model);
-    if (!(await holdsTypedOrdersOf(replaced, live))) return false;
-    return (await isUntouchedCopy(replaced, live, terminal)) || (await isSentByNow(replaced, live, terminal));
-  };
+/** Whether the live data holds each unsent write and typed order of the replaced data, word for word, and has sent it. */
+async function isSentByNow(replaced: TillDatabase, live: TillDatabase, terminal: OwnTerminal): Promise<boolean> {
+  for (const data of [replaced, live]) if (await readUnlisted(data, scopeOf(terminal))) return false;
+  for (const { id, collectionName, documentId } of await replaced.sync_state.find({}).exec()) {
+    const [written, held] = [
+      await replaced[collectionName].get(documentId),
+      await live[collectionName].get(documentId),
+    ];
+    if (!sameJson(written, held) || (await live.sync_state.get(id))) return false;
+  }
+  return holdsTypedOrdersOf(replaced, live);
+}
 
 /** Whether it may hold work that head office lacks: unsent writes, or orders that are still being typed. */
 export async function holdsOwnWork(database: TillDatabase, terminal: OwnTerminal): Promise<boolean> {
@@ -99,20 +111,10 @@ export async function holdsOwnWork(database: TillDatabase, terminal: OwnTerminal
 async function isUntouchedCopy(replaced: TillDatabase, live: TillDatabase, terminal: OwnTerminal): Promise<boolean> {
   if ((await hasOutbox(replaced)) || (await readUnlisted(replaced, scopeOf(terminal))) !== "new documents")
     return false;
+  if (!(await holdsTypedOrdersOf(replaced, live))) return false;
   for (const name of COLLECTION_NAMES.filter(isPushed)) {
     const known = new Set(await idsOf(live, name));
     if ((await idsOf(replaced, name)).some((id) => !known.has(id))) return false;
-  }
-  return true;
-}
-
-/** Whether head office has each unsent write of the replaced data, because the live data held it too and has sent it. */
-async function isSentByNow(replaced: TillDatabase, live: TillDatabase, terminal: OwnTerminal): Promise<boolean> {
-  for (const data of [replaced, live]) if (await readUnlisted(data, scopeOf(terminal))) return false;
-  for (const { collectionName: collection, documentId } of await replaced.sync_state.find({}).exec()) {
-    const written = await replaced[collection].get(documentId);
-    const sent = await live.read([collection, "sync_state"], () => readSent(collection, documentId));
-    if (!written || sent?.["updatedAt"] !== written.updatedAt || sent["version"] !== written.version) return false;
   }
   return true;
 }

@@ -21,10 +21,12 @@ interface Pointer {
   readonly replaced?: readonly ReplacedStorage[];
 }
 
-/** Data that a restore replaced, and that exists nowhere else. */
+/** Data that a restore replaced, with work that head office lacked at the time. */
 export interface ReplacedStorage {
   readonly name: string;
   readonly replacedAt: string;
+  /** Whether head office was seen to have that work since. Even then only a person deletes it. */
+  readonly isSent?: boolean;
 }
 
 interface Replacement {
@@ -32,7 +34,7 @@ interface Replacement {
   readonly prepare: (port: IndexedDbPort) => Promise<void>;
   /** Ends all use of the old storage, which is not live any more. */
   readonly onReplaced: () => void;
-  /** Whether a replaced storage may be deleted, as another is live. */
+  /** Whether a replaced storage may be deleted, now that another is live. */
   readonly isNeedless: (port: IndexedDbPort, live: IndexedDbPort) => Promise<boolean>;
 }
 
@@ -67,12 +69,19 @@ export const replaceStorage = (replacement: Replacement): Promise<void> =>
 export const bringBackStorage = (name: string, replacement: Replacement): Promise<void> =>
   inTurn(() => switchTo(name, replacement));
 
-/** Deletes the replaced storages that have become needless, and returns the others. */
-export const reviewStorages = (isNeedless: Replacement["isNeedless"]): Promise<readonly ReplacedStorage[]> =>
-  inTurn(async () => {
-    const { live, replaced = [] } = await readPointer();
-    for (const { name } of replaced) await deleteIfNeedless(name, live, isNeedless);
-    return replacedStorages();
+/** Notes which replaced storages hold nothing any more that head office lacks, and returns them all. */
+export const reviewStorages = (isSentByNow: (port: IndexedDbPort) => Promise<boolean>) =>
+  inTurn(async (): Promise<readonly ReplacedStorage[]> => {
+    const { replaced = [], ...pointer } = await readPointer();
+    const reviewed: ReplacedStorage[] = [];
+    for (const one of replaced) {
+      const port = new IndexedDbPort(one.name);
+      const isSent = one.isSent || (await isSentByNow(port).finally(() => port.close()));
+      reviewed.push(isSent ? { ...one, isSent } : one);
+    }
+    const hasChanged = reviewed.some(({ isSent }, at) => isSent && !replaced[at]?.isSent);
+    if (hasChanged) await writePointer({ ...pointer, replaced: reviewed });
+    return reviewed;
   });
 
 export const deleteReplacedStorage = (name: string): Promise<void> => inTurn(() => deleteReplaced(name));

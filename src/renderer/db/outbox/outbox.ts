@@ -11,7 +11,7 @@ import { documentNotesOf, headOfficeHas, unsentOf } from "#ui/db/outbox/unsent.t
 import type { DocumentStore } from "#ui/db/store/document-store.ts";
 import { sameJson } from "#ui/db/store/plain.ts";
 import type { Steps } from "#ui/db/store/port.ts";
-import { documentOf, type PlainDocument } from "#ui/db/store/record.ts";
+import { documentOf } from "#ui/db/store/record.ts";
 import { getRecord, readRecords } from "#ui/db/store/requests.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
 
@@ -33,15 +33,6 @@ export async function garmentOfRefused(
 export function* readHeadOfficeHas(collection: CollectionName, id: string): Steps<ReturnType<typeof headOfficeHas>> {
   const unsent = unsentOf(yield* getRecord("sync_state", syncStateId(collection, id)));
   return headOfficeHas({ notes: documentNotesOf(yield* getRecord(collection, id)), unsent });
-}
-
-/** A step for the same transaction: the document, if it is just as it is at head office. */
-export function* readSent(collection: CollectionName, id: string): Steps<PlainDocument | undefined> {
-  const record = yield* getRecord(collection, id);
-  const { known, heldBefore, sentBefore } = documentNotesOf(record) ?? {};
-  const isInDoubt = known !== undefined || heldBefore !== undefined || sentBefore !== undefined;
-  if (!record || isInDoubt || (yield* getRecord("sync_state", syncStateId(collection, id)))) return undefined;
-  return documentOf(record);
 }
 
 /**

@@ -5,7 +5,7 @@ import { useBoot } from "#ui/boot/boot-value.ts";
 import { pendingBackup, writeBackupOnce } from "#ui/db/backup/pending-backup.ts";
 import { restoreReplacedData, restoreSnapshot } from "#ui/db/backup/restore-file.ts";
 import { reviewReplaced } from "#ui/db/backup/restore.ts";
-import { deleteReplacedStorage, type ReplacedStorage } from "#ui/db/open/live-storage.ts";
+import { deleteReplacedStorage, type ReplacedStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
 import { backupFailureText } from "#ui/features/backup/failure-text.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { useStrings } from "#ui/strings/language.tsx";
@@ -13,7 +13,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export interface Backup {
   /** `undefined` until the host's first answer. */
   readonly state: BackupState | undefined;
-  /** Data that a restore from a file replaced, and that exists nowhere else. */
+  /** Data that a restore from a file replaced. */
   readonly replaced: readonly ReplacedStorage[];
   readonly failure: string | undefined;
   /** The host's latest progress report for any backup or restore, whoever started it. */
@@ -56,7 +56,14 @@ export function useBackup(onAct?: () => void): Backup {
     [t],
   );
 
-  const refreshReplaced = useCallback(() => reviewReplaced(database, terminal).then(setReplaced), [database, terminal]);
+  const refreshReplaced = useCallback(
+    () =>
+      replacedStorages()
+        .then(setReplaced)
+        .then(() => reviewReplaced(database, terminal))
+        .then(setReplaced),
+    [database, terminal],
+  );
   useEffect(() => void refreshReplaced().catch(() => {}), [refreshReplaced]);
   useEffect(() => subscribe("backup:progress", setProgress), []);
   useEffect(() => {

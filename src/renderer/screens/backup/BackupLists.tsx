@@ -48,7 +48,7 @@ export function SnapshotsCard(model: BackupScreenModel) {
             key={one.name}
             createdAt={one.replacedAt}
             reason="before_restore"
-            holdsUnsentWork
+            holdsUnsentWork={!one.isSent}
             {...model}
             onRestore={() => void model.bringBack(one)}
             onDelete={() => model.removeReplaced(one)}

@@ -121,7 +121,7 @@ const en = {
   setAsideBody:
     "This till may not find its orders, nor count its money when the day is closed. A manager can bring it back on the “Backup” screen.",
   dataLossDoneBody:
-    "First restore what may hold the missing work: a snapshot that the backup screen marks, or a backup file. Then enter again what is still missing. After this, the till no longer mentions it to anybody, and the marked snapshot goes with the older ones.",
+    "First restore what may hold the missing work: a snapshot that the backup screen marks, or a backup file. Then enter again what is still missing. After this, the till no longer mentions it to anybody.",
 
   // Restoring from a file
   restoreTitle: "Restore from a backup",
@@ -261,7 +261,7 @@ const fa: Translated<typeof en> = {
   setAsideBody:
     "شاید این صندوق سفارش‌های آن را پیدا نکند و پولشان را در بستن حساب روز نشمارد. مدیر می‌تواند آن را در صفحهٔ «پشتیبان‌گیری» برگرداند.",
   dataLossDoneBody:
-    "نخست آنچه را شاید کارهای گم‌شده در آن باشد بازیابی کنید: نسخهٔ لحظه‌ای که صفحهٔ پشتیبان‌گیری نشان‌دار کرده، یا یک فایل پشتیبان. سپس آنچه را هنوز کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند و نسخهٔ نشان‌دار مانند نسخه‌های قدیمی‌تر پاک می‌شود.",
+    "نخست آنچه را شاید کارهای گم‌شده در آن باشد بازیابی کنید: نسخهٔ لحظه‌ای که صفحهٔ پشتیبان‌گیری نشان‌دار کرده، یا یک فایل پشتیبان. سپس آنچه را هنوز کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند.",
 
   restoreTitle: "بازیابی از پشتیبان",
   restoreChoose: "انتخاب فایل پشتیبان",
@@ -400,7 +400,7 @@ const ur: Translated<typeof en> = {
   setAsideBody:
     "ہو سکتا ہے یہ ٹرمینل اس کے آرڈر نہ ڈھونڈ سکے اور دن کی کلوزنگ میں اس کی رقم نہ گنے۔ مینیجر اسے ”بیک اپ“ کی اسکرین پر واپس لا سکتا ہے۔",
   dataLossDoneBody:
-    "پہلے وہ بحال کریں جس میں گم شدہ کام ہو سکتا ہے: وہ اسنیپ شاٹ جس پر بیک اپ کی اسکرین نشان لگائے، یا کوئی بیک اپ فائل۔ پھر جو اب بھی موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا، اور نشان والا اسنیپ شاٹ پرانوں کی طرح ہٹ جائے گا۔",
+    "پہلے وہ بحال کریں جس میں گم شدہ کام ہو سکتا ہے: وہ اسنیپ شاٹ جس پر بیک اپ کی اسکرین نشان لگائے، یا کوئی بیک اپ فائل۔ پھر جو اب بھی موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا۔",
 
   restoreTitle: "بیک اپ سے بحالی",
   restoreChoose: "بیک اپ فائل چنیں",
