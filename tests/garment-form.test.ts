@@ -206,7 +206,7 @@ test("in a small window nothing moves when saved measurements are used, and an o
   await page.getByRole("form", { name: t.orderNewCustomer }).waitFor();
   await cashier.press("Escape");
   await cashier.findCustomer(owed.phone);
-  await page.locator("[data-order-rail]").getByRole("link").waitFor();
+  await page.locator(`a[href*="${paid?.id}"]`).waitFor();
   const terms = [`[aria-label='${t.orderChangeCustomer}']`, "#order-business-line", "summary"];
   expect(await Promise.all(terms.map(isInSight))).toEqual([true, true, true]);
   await page.locator("summary").click();

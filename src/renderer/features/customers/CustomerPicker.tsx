@@ -182,7 +182,7 @@ function FoundCustomers(props: CustomerPickerProps & { readonly found: readonly 
           <button
             type="button"
             disabled={disabled}
-            className="grid w-full rounded-card px-field py-tight text-start -outline-offset-3 hover:bg-accent"
+            className="grid w-full grid-cols-1 rounded-card px-field py-tight text-start -outline-offset-3 hover:bg-accent"
             onClick={() => onPick(customer)}
           >
             {/* The badges come a moment later. They have their room before, or the next row would move under the hand. */}

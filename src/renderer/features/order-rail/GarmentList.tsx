@@ -26,7 +26,7 @@ export const ADD_GARMENT_ID = "add-garment";
 
 /** The scrolling box of an order's lines. What the list's actions cover is left out when something is scrolled into sight. */
 export const RAIL_LINES =
-  "flex flex-col gap-near overflow-y-auto py-near ps-field pe-near scroll-pt-12 [scrollbar-gutter:stable]";
+  "flex flex-col gap-near overflow-y-auto py-near ps-field pe-near has-[#add-garment]:scroll-pt-12 [scrollbar-gutter:stable]";
 
 interface ListedGarment {
   readonly garment: Pick<DraftGarment, "orderDetailId" | "quantity" | "unreadQuantity" | "notes" | "typedCloth">;

@@ -17,7 +17,7 @@ export function EditorColumn({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const { editor, saving } = model;
   return (
-    <div className="relative flex min-w-0 flex-1 flex-col">
+    <div className="relative flex min-h-0 flex-1 flex-col">
       <FormNotices model={model} />
       {model.order.sellsGoods && (
         <div className="mx-field mt-near w-fit">

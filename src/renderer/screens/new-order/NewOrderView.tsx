@@ -8,6 +8,7 @@ import { cn } from "#ui/components/cn.ts";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
+import { MoneyToRefund } from "#ui/features/customers/Standing.tsx";
 import { useIsDeclared } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
@@ -58,7 +59,13 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
       <PrintingHalted printer={model.printer} />
       <div ref={preview.columns} className="relative flex min-h-0 flex-1">
         <Rail model={model} />
-        <EditorColumn model={model} />
+        <div className="flex min-w-0 flex-1 flex-col">
+          <EditorColumn model={model} />
+          {/* Known a moment after the customer. Here it moves nothing, and there is more room than beside the name. */}
+          <div className="max-h-24 overflow-y-auto border-t bg-card px-field py-near empty:hidden">
+            <MoneyToRefund standing={model.order.standing} />
+          </div>
+        </div>
         {preview.isOpen && <PreviewColumn model={model} liesOverForm={preview.liesOverForm} />}
       </div>
       {/* No closing animation, so that the next order accepts keys at once. */}

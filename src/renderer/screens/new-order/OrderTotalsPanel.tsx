@@ -14,7 +14,7 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
 import { ArchivedCustomer } from "#ui/features/customers/ArchivedCustomer.tsx";
 import { CustomerPicker } from "#ui/features/customers/CustomerPicker.tsx";
-import { CustomerStandingCaption, DuesBadge, MoneyToRefund, TierBadge } from "#ui/features/customers/Standing.tsx";
+import { CustomerStandingCaption, DuesBadge, TierBadge } from "#ui/features/customers/Standing.tsx";
 import { BillRows } from "#ui/features/payments/BillRows.tsx";
 import {
   focusAddGarment,
@@ -59,12 +59,9 @@ export function OrderSummary({ model }: PanelProps) {
   );
 }
 
-/** The order's total and its last step. What must be given back is known a moment later, and grows into the lines. */
+/** The order's total and its last step. */
 export const OrderClosing = ({ model }: PanelProps) => (
   <div className="grid shrink-0 gap-near border-t bg-card px-field pt-near pb-field">
-    <div className="max-h-20 overflow-y-auto empty:hidden">
-      <MoneyToRefund standing={model.order.standing} />
-    </div>
     <Totals model={model} />
     <ClosingActions model={model} />
   </div>
