@@ -26,6 +26,8 @@ interface GoodsDialogProps {
   /** Where the focus goes afterwards, if not back to the control that opened the dialog. */
   readonly finalFocus?: (() => HTMLElement | null) | undefined;
   readonly className: string;
+  /** As for `WriteDialog`. */
+  readonly notices?: ReactNode;
   readonly footer: ReactNode;
   readonly children: ReactNode;
 }
@@ -54,7 +56,7 @@ export function GoodsDialog(props: GoodsDialogProps) {
           <MoneyRefusalScope refusals={refusals}>
             <DialogScrollBody className="grid gap-field">{children}</DialogScrollBody>
           </MoneyRefusalScope>
-          <DialogNotices error={error} />
+          <DialogNotices error={error}>{props.notices}</DialogNotices>
           <DialogFooter>{footer}</DialogFooter>
         </form>
       </DialogContent>

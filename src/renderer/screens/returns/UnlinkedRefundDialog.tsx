@@ -42,6 +42,8 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
       error={model.approver.miss}
       onSubmit={() => !recorded && primary.isEnabled && primary.run()}
       onClose={onClose}
+      // Below the piece, which whoever approves should see.
+      notices={!recorded && (model.unanswered || model.isApproving) && <Approval model={model} />}
       footer={
         recorded ? (
           <>
@@ -75,24 +77,29 @@ export function UnlinkedRefundDialog({ shop, onClose }: { readonly shop: Returns
   );
 }
 
+/** Trying again sends the request as it was, so the form must go on showing just that. */
+const isSent = ({ isBusy, sending }: Model): boolean => isBusy || sending.phase === "dropped";
+
 function Entry({ model }: { readonly model: Model }) {
+  const { details, isApproving } = model;
+  if (!details) return <CodeField model={model} />;
+  return <DetailsForm details={details} disabled={isSent(model) || isApproving} onChange={model.changeDetails} />;
+}
+
+function Approval({ model }: { readonly model: Model }) {
   const t = useStrings();
   const { name } = useActor()();
   const { details, isApproving, unanswered } = model;
-  // Trying again sends the request as it was, so the form must go on showing just that.
-  const isSent = model.isBusy || model.sending.phase === "dropped";
-  if (!details) return <CodeField model={model} />;
   return (
     <>
-      <DetailsForm details={details} disabled={isSent || isApproving} onChange={model.changeDetails} />
-      {unanswered && <SentBefore pieces={[{ ...unanswered, label: sourceLabel(details.piece) }]} />}
+      {details && unanswered && <SentBefore pieces={[{ ...unanswered, label: sourceLabel(details.piece) }]} />}
       {isApproving && (
         <div className="grid gap-near rounded-card border p-field">
           <p className="flex items-center gap-near font-label">
             <ShieldCheck className="size-4.5" />
             {fill(t.urAskApproval, { name })}
           </p>
-          <ApproverFields form={model.approver} usernameLabel={t.urUsername} disabled={isSent} />
+          <ApproverFields form={model.approver} usernameLabel={t.urUsername} disabled={isSent(model)} />
         </div>
       )}
     </>
