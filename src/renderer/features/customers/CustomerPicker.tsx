@@ -189,7 +189,7 @@ function FoundCustomers(props: CustomerPickerProps & { readonly found: readonly 
             <span className="flex min-w-0 items-center gap-tight">
               <bdi className="truncate font-label">{customer.name}</bdi>
               <TierBadge standing={standings?.get(customer.id)} />
-              <span className="ms-auto flex">
+              <span className="ms-auto flex shrink-0">
                 <CustomerNumber {...customer} />
               </span>
             </span>
