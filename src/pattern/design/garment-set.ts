@@ -58,16 +58,19 @@ function chooseOrderedSet(
 }
 
 /**
- * For a garment that has no frozen design. Nothing tells which one it was ordered in: the one that was picked may have been
- * empty then. It gets a design only once somebody picks it, or answers a question that names it or decides its strips.
+ * For a garment that has no frozen design. Where the line has several and no answer names one, somebody has to pick it: another
+ * may have been picked for the order, which was empty then. If the set is as it was at the order, the drawing was lost, and is
+ * made now. Otherwise there may have been nothing to draw, until a question is answered that decides the strips.
  */
 function chooseMissingSet(
   sources: Parameters<typeof chooseTappeSet>[0],
   garment: OrderedGarment["garment"],
 ): SetChoice {
   const choice = chooseTappeSet(sources);
-  const { set, source, choiceField } = choice;
+  const { set, source, choiceField, activeSets } = choice;
   if (!set || source === "picked") return choice;
+  if (source === "default" && activeSets.length > 1) return { ...choice, set: undefined };
+  if (set.updatedAt <= garment.createdAt) return choice;
   const stored = storedAnswers(garment);
   const deciding = [choiceField?.id, ...set.groupBindings.map(({ fieldId }) => fieldId)];
   const isAnsweredNow = deciding.some((id) => id && !sameEntry(entryOf(sources, id), entryOf(stored, id)));

@@ -221,15 +221,26 @@ test.each<[Answers, object]>([
   expect(amend([classic, edited])).toEqual(contentOf(design));
 });
 
-test("a garment that was ordered without a drawing gets one only when its design is chosen or answered", () => {
-  const stored = answering({ chest: 100, edge: ["7"] });
-  const { garment } = ordering(resolveGarmentDesign({ ...answering(taken), ...line })!, stored, ORDERED_AT);
-  const designWith = (answers: Answers, more: Partial<DesignSources> = {}) => {
-    const amended = answering({ chest: 100, edge: ["7"], ...answers });
-    return resolveGarmentDesign({ ...amended, ...line, ordered: { garment }, ...more })?.setName;
-  };
-  expect(designWith({ chest: 104 })).toBeUndefined();
-  expect(designWith({ edge: ["12"] })).toBe(classic.name);
-  expect(designWith({ design: "Rose" })).toBe("Rose");
-  expect(designWith({}, { pickedSetId: "rose" })).toBe("Rose");
+test.each<[string, Answers, Partial<DesignSources>, string | undefined]>([
+  ["its line has no other design", {}, { sets: [classic] }, "Classic"],
+  ["its answer names the design", { design: "Rose" }, {}, "Rose"],
+  ["it may have been ordered in another design", { edge: ["12"] }, {}, undefined],
+  ["a design is picked", {}, { pickedSetId: "rose" }, "Rose"],
+  ["its design was edited since", { chest: 104 }, { sets: [{ ...classic, ...since }] }, undefined],
+  [
+    "its strips are answered since its design was edited",
+    { edge: ["12"] },
+    { sets: [{ ...classic, ...since }] },
+    "Classic",
+  ],
+])("a garment that was ordered without a drawing, where %s", (_, answers, later, expected) => {
+  const stored = { chest: 100, edge: ["7"] };
+  const { garment } = ordering(
+    undefined as never,
+    answering({ ...stored, design: answers["design"] ?? "" }),
+    ORDERED_AT,
+  );
+  const amended = answering({ ...stored, ...answers });
+  const design = resolveGarmentDesign({ ...amended, ...line, ...later, ordered: { garment } });
+  expect(design?.setName).toBe(expected);
 });

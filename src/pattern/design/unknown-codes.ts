@@ -17,20 +17,16 @@ export interface TilesRead {
   readonly tiles: readonly TileDocument[];
 }
 
-const NOTHING_READ: TilesRead = { ids: [], tiles: [] };
-
-/** Returns the ids of the tiles that have to be read for `unknownCodes` and `untakenCodes`. */
+/** Returns the ids of the tiles that have to be read for `unknownCodes`. */
 export const tilesAnswered = (set: Codes, answers: GarmentAnswers, spellings: TileSpellings): readonly string[] =>
-  [...typedCodes(set, answers), ...codesWithoutLane(set, answers)].flatMap(({ code }) =>
-    tilesMeantBy(code, set.codeAliases, spellings),
-  );
+  typedCodes(set, answers).flatMap(({ code }) => tilesMeantBy(code, set.codeAliases, spellings));
 
 /** Returns the codes, as typed, for which the design has no strip. Those whose tiles are still being read do not count. */
 export function unknownCodes(
   set: Codes,
   answers: GarmentAnswers,
   spellings: TileSpellings,
-  { ids: readIds, tiles }: TilesRead = NOTHING_READ,
+  { ids: readIds, tiles }: TilesRead = { ids: [], tiles: [] },
 ): readonly string[] {
   const index = indexTiles(tiles);
   const unknown = typedCodes(set, answers).filter(({ code, library, groupId }) => {
@@ -41,21 +37,26 @@ export function unknownCodes(
   return [...new Set(unknown.map(({ code }) => code))];
 }
 
-/** Returns the codes that the design does not draw, because none of its lanes is linked to their question. */
+/**
+ * Returns the codes that the design does not draw, because none of its lanes is linked to their question. Only questions count
+ * that another of the line's designs draws, since the rest ask for a picture, or for something that is not on the sheet.
+ */
 export function untakenCodes(
-  set: Codes,
+  set: Codes | undefined,
+  designs: readonly Codes[],
   answers: GarmentAnswers,
-  { tiles }: TilesRead = NOTHING_READ,
 ): readonly string[] {
-  const index = indexTiles(tiles);
-  const isEmpty = set.groupBindings.every(
+  const taken = set ? askedLanes(set) : [];
+  const isEmpty = set?.groupBindings.every(
     ({ source, groupId }) => source === "none" || groupId === TAPPE_SET_CHOICE_GROUP,
   );
-  // Where strips are drawn, a code that is none may name a picture.
-  const untaken = codesWithoutLane(set, answers).filter(
-    (typed) => isEmpty || findTile(index, set.codeAliases, { ...typed, variant: CAP_VARIANT }),
+  const isOfLane = ({ id, imageLibrary }: Question) =>
+    // An empty design may be the first, when nothing is linked yet.
+    (isEmpty && imageLibrary?.trim()) || designs.flatMap(askedLanes).some(({ fieldId }) => fieldId === id);
+  const untaken = answers.fields.filter(
+    (question) => question.active && isOfLane(question) && !taken.some(({ fieldId }) => fieldId === question.id),
   );
-  return [...new Set(untaken.map(({ code }) => code))];
+  return [...new Set(untaken.flatMap((question) => typedCode(question, answers) ?? []))];
 }
 
 /** Only caps have codes with a letter that nobody types. Whoever links items makes a group that the link map lists. */
@@ -68,18 +69,8 @@ const askedLanes = ({ groupBindings }: Codes) =>
   groupBindings.filter(({ groupId, source }) => source === "field" && groupId !== TAPPE_SET_CHOICE_GROUP);
 
 const typedCodes = (set: Codes, answers: GarmentAnswers) =>
-  askedLanes(set).flatMap(({ groupId, fieldId }) =>
-    codeOf(questionById(answers, fieldId), answers).map((typed) => ({ groupId, ...typed })),
-  );
-
-/** Only a question with a library asks for codes. */
-const codesWithoutLane = (set: Codes, answers: GarmentAnswers) =>
-  answers.fields
-    .filter(({ active, imageLibrary }) => active && imageLibrary?.trim())
-    .filter(({ id }) => !askedLanes(set).some(({ fieldId }) => fieldId === id))
-    .flatMap((question) => codeOf(question, answers));
-
-function codeOf(question: Question | undefined, answers: GarmentAnswers) {
-  const code = question && typedCode(question, answers);
-  return code === undefined ? [] : [{ code, library: question?.imageLibrary?.trim() ?? "" }];
-}
+  askedLanes(set).flatMap(({ groupId, fieldId }) => {
+    const question = questionById(answers, fieldId);
+    const code = question && typedCode(question, answers);
+    return code === undefined ? [] : [{ groupId, code, library: question?.imageLibrary?.trim() ?? "" }];
+  });

@@ -94,11 +94,11 @@ test("a garment added later starts at revision 1; without a name or a pattern li
   expect((await versions()).get("added")).toMatchObject([{ designRevision: 1, cause: "amend" }]);
 });
 
-test("a garment that was ordered without a drawing gets none when only something else is amended", async () => {
+test("a garment that was ordered without a drawing gets none by itself where another design may have been picked for it", async () => {
   const { amendment, amend } = await orderWithRose();
-  const undrawn = { orderDetailId: "undrawn" };
-  expect(await amend({ ...amendment({ edge: "7", sleeve: 52 }), ...undrawn })).toBeUndefined();
-  expect(await amend({ ...amendment({ edge: "40", sleeve: 50 }), ...undrawn })).toBe(1);
+  const undrawn = { ...amendment({ edge: "40" }), orderDetailId: "undrawn" };
+  expect(await amend(undrawn)).toBeUndefined();
+  expect(await amend({ ...undrawn, pickedSetId: "rose" })).toBe(1);
 });
 
 test("a version that cannot be stored is logged, and does not fail the amendment", async () => {

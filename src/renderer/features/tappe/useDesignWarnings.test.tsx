@@ -51,27 +51,24 @@ test("a strip that was ordered is known by its code also after it was deleted, a
   expect(document.body.textContent).toContain("40 is known");
 });
 
-test("codes that no lane of the chosen design takes are named, and so is the design that a garment is first drawn in", async () => {
+test("codes that the chosen design does not draw are named, but no picture's, and none that an ordered garment keeps", async () => {
   const { database } = await openTestTill();
-  const groupBindings = [asked("ring-1", "edge")];
-  await database.tappe_sets.insert(aSet({ id: "rose", brandId: "b", isDefault: true, groupBindings }));
-  await database.tappe_sets.insert(aSet({ id: "empty", name: "Empty", brandId: "b" }));
-  for (const code of ["7", "40"]) await database.tappe_tiles.insert(aTile(code, { brandId: "b", library: "strips" }));
-  const fields = ["edge", "lace", "remark"].map((id) =>
-    documentFor("attribute_fields", {
-      id,
-      inputType: "TEXT",
-      active: true,
-      ...(id !== "remark" && { imageLibrary: "strips" }),
-    }),
-  );
-  const chain: AttributeChain = { groups: [], fields, options: [], storePrices: [] };
-  const { entries } = answering({ edge: "7", lace: "no strip", remark: "40" });
-  const { garment } = ordering(undefined as never, answering({ edge: "40" }));
+  const add = (set: Parameters<typeof aSet>[0]) => database.tappe_sets.insert(aSet({ brandId: "b", ...set }));
+  await add({ isDefault: true, groupBindings: [asked("ring-1", "edge"), asked("ring-2", "lace")] });
+  await add({ id: "half", name: "Half", groupBindings: [asked("ring-1", "edge")] });
+  await add({ id: "empty", name: "Empty" });
+  for (const code of ["7", "12", "40"]) await database.tappe_tiles.insert(aTile(code, { brandId: "b" }));
+  const form = answering({ edge: "7", lace: "12", collar: "40" }, { imageLibrary: "pictures" });
+  const chain = { groups: [], fields: form.fields, options: [], storePrices: [] } as unknown as AttributeChain;
+  const { entries } = form;
+  const { design, garment } = ordering({ setId: "half", codes: [] } as never, form);
   const garments = [
     { orderDetailId: "default", entries },
+    { orderDetailId: "half", entries, designSetId: "half" },
     { orderDetailId: "empty", entries, designSetId: "empty" },
-    { orderDetailId: "amended", entries, ordered: { garment } },
+    { orderDetailId: "ordered", entries, ordered: { design, garment } },
+    { orderDetailId: "undrawn", entries, ordered: { garment } },
+    { orderDetailId: "plain", entries: entries.slice(2), ordered: { garment } },
   ];
   function Warnings() {
     const warnings = useDesignWarnings({ businessLine: "tappe", garments }, chain);
@@ -80,8 +77,9 @@ test("codes that no lane of the chosen design takes are named, and so is the des
   const { remove } = renderScreen(<Warnings />, { database });
   onTestFinished(() => remove());
   const expected = [
-    ["empty", fill(t.designCodesUntaken, { name: "Empty", codes: "7, no strip" })],
-    ["amended", fill(t.designFirstDrawing, { name: "Classic" })],
+    ["half", fill(t.designCodesUntaken, { name: "Half", codes: "12" })],
+    ["empty", fill(t.designCodesUntaken, { name: "Empty", codes: "7, 12, 40" })],
+    ["undrawn", t.designNotDrawn],
   ];
   await vi.waitFor(() => expect(document.body.textContent).toBe(JSON.stringify(expected)));
 });

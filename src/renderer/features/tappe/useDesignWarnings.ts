@@ -39,10 +39,7 @@ export function useDesignWarnings(
     return garments.map(({ orderDetailId, entries, designSetId: pickedSetId, ordered }) => {
       const answers = { fields, options, entries };
       const choice = chooseGarmentSet({ ...answers, sets, pickedSetId, ordered });
-      // Nothing tells which of several designs such a garment was ordered in.
-      const isFirstDrawing =
-        ordered && !ordered.design && choice.set && choice.source === "default" && choice.activeSets.length > 1;
-      return { orderDetailId, answers, choice, isFirstDrawing, kept: keptDesign({ ordered, pickedSetId }, choice.set) };
+      return { orderDetailId, answers, choice, ordered, kept: keptDesign({ ordered, pickedSetId }, choice.set) };
     });
   }, [isPatterned, sets, chain, garments]);
   const meant = asked.flatMap(({ choice, answers }) =>
@@ -50,20 +47,20 @@ export function useDesignWarnings(
   );
   const read = useTolerantStream("strips", tilesWithIds$, meant.length > 0 && [...new Set(meant)].sort());
   return useMemo(() => {
-    const warnings = asked.flatMap(({ orderDetailId, answers, choice, kept, isFirstDrawing }) => {
+    const warnings = asked.flatMap(({ orderDetailId, answers, choice, ordered, kept }) => {
       const { set } = choice;
       const unused = designNamedInVain(choice, answers);
       // The strips of an ordered garment are kept with it, whatever has become of the library.
       const keptCodes = kept?.codes.flatMap(({ code, found }) => (found ? foldCode(code) : [])) ?? [];
-      const listed = (codes: readonly string[]) =>
-        codes.filter((code) => !keptCodes.includes(foldCode(code))).join(", ");
-      const unknown = listed(set && spellings ? unknownCodes(set, answers, spellings, read) : []);
-      const untaken = listed(set && spellings ? untakenCodes(set, answers, read) : []);
+      const unknown = set && spellings ? unknownCodes(set, answers, spellings, read) : [];
+      const codes = unknown.filter((code) => !keptCodes.includes(foldCode(code)));
+      // A kept design draws them whatever it is linked to today.
+      const untaken = spellings && !kept ? untakenCodes(set, choice.activeSets, answers) : [];
       const texts = [
         unused ? fill(t.designNotLinked, { name: unused.name }) : notFoundText(t, choice),
-        unknown && fill(t.designCodesUnknown, { codes: unknown }),
-        untaken && fill(t.designCodesUntaken, { codes: untaken, name: set?.name ?? "" }),
-        isFirstDrawing && fill(t.designFirstDrawing, { name: set?.name ?? "" }),
+        codes.length > 0 && fill(t.designCodesUnknown, { codes: codes.join(", ") }),
+        untaken.length > 0 && set && fill(t.designCodesUntaken, { codes: untaken.join(", "), name: set.name }),
+        untaken.length > 0 && !set && ordered && t.designNotDrawn,
       ].filter(Boolean);
       return texts.length > 0 ? [[orderDetailId, texts.join(" ")] as const] : [];
     });

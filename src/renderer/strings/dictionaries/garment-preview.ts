@@ -35,8 +35,6 @@ const en = {
   designCodesUnknown: "Codes with no strip: {codes}.",
   designCodesUntaken:
     "Not drawn by design “{name}”: {codes}. Link its lanes under “Till links”, or choose another design.",
-  designFirstDrawing:
-    "This garment was ordered without an embroidery sheet, and is now drawn in design “{name}”. Another design can be chosen in the preview.",
   designNotDrawn: "This garment was ordered without an embroidery sheet. Choose the design to draw it in.",
   designNotFound: "Design “{name}” was not found, so the default design is used.",
   designNotFoundKept: "Design “{name}” was not found, so the design chosen before is used.",
@@ -105,8 +103,6 @@ const fa: Translated<typeof en> = {
   designCodesUnknown: "کدهای بدون نوار: {codes}.",
   designCodesUntaken:
     "طرح «{name}» این کدها را نمی‌کشد: {codes}. ردیف‌هایش را در «وصل‌های صندوق» وصل کنید، یا طرح دیگری انتخاب کنید.",
-  designFirstDrawing:
-    "این لباس بدون برگهٔ سوزن‌دوزی سفارش شده و حالا با طرح «{name}» کشیده می‌شود. در پیش‌نمایش می‌توانید طرح دیگری انتخاب کنید.",
   designNotDrawn: "این لباس بدون برگهٔ سوزن‌دوزی سفارش شده است. طرحی را که باید با آن کشیده شود انتخاب کنید.",
   designNotFound: "طرح «{name}» پیدا نشد، به همین دلیل طرح پیش‌فرض به کار می‌رود.",
   designNotFoundKept: "طرح «{name}» پیدا نشد، به همین دلیل طرحی که پیش‌تر انتخاب شده بود به کار می‌رود.",
@@ -214,8 +210,6 @@ const ur: Translated<typeof en> = {
   designCodesUnknown: "بغیر پٹی کے کوڈ: {codes}۔",
   designCodesUntaken:
     "ڈیزائن ”{name}“ میں یہ کوڈ نہیں بنتے: {codes}۔ اس کی قطاریں ”ٹرمینل کے جوڑ“ میں جوڑیں، یا کوئی اور ڈیزائن چنیں۔",
-  designFirstDrawing:
-    "یہ لباس کڑھائی کی شیٹ کے بغیر آرڈر ہوا تھا، اب ڈیزائن ”{name}“ میں بنے گا۔ پیش منظر میں کوئی اور ڈیزائن چن سکتے ہیں۔",
   designNotDrawn: "یہ لباس کڑھائی کی شیٹ کے بغیر آرڈر ہوا تھا۔ جس ڈیزائن میں اسے بننا ہے، وہ چنیں۔",
   designNotFound: "ڈیزائن ”{name}“ نہیں ملا، اس لیے ڈیفالٹ ڈیزائن استعمال ہو گا۔",
   designNotFoundKept: "ڈیزائن ”{name}“ نہیں ملا، اس لیے پہلے سے چنا ہوا ڈیزائن استعمال ہو گا۔",
