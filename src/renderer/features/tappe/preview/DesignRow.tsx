@@ -30,7 +30,7 @@ export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: Desi
     <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-near gap-y-tight">
       <span className="text-muted-foreground">{t.designLabel}</span>
       {hasPicker ? (
-        <DesignChips design={design} adjust={adjust} />
+        <DesignChips design={design} adjust={adjust} className="max-h-24 overflow-y-auto" />
       ) : (
         <bdi className="font-label">{activeSets.find(({ id }) => id === chosenSetId)?.name}</bdi>
       )}
@@ -60,14 +60,14 @@ export function DesignRow({ design, adjust, onEdit, onNew, isCustomising }: Desi
   );
 }
 
-function DesignChips({ design, adjust }: Pick<DesignRowProps, "design" | "adjust">) {
+interface DesignChipsProps extends Pick<DesignRowProps, "design" | "adjust"> {
+  readonly className?: string;
+}
+
+export function DesignChips({ design, adjust, className }: DesignChipsProps) {
   const t = useStrings();
   return (
-    <div
-      role="group"
-      aria-label={t.designPickerLabel}
-      className="flex max-h-24 flex-wrap gap-near overflow-y-auto px-1.5 py-2"
-    >
+    <div role="group" aria-label={t.designPickerLabel} className={cn("flex flex-wrap gap-near px-1.5 py-2", className)}>
       {design.activeSets.map((set) => (
         <Button
           key={set.id}

@@ -30,6 +30,9 @@ const TappeSetBody = lazy(async () => ({
   default: (await import("#ui/features/tappe/preview/TappeSetBody.tsx")).TappeSetBody,
 }));
 const DesignRow = lazy(async () => ({ default: (await import("#ui/features/tappe/preview/DesignRow.tsx")).DesignRow }));
+const DesignChips = lazy(async () => ({
+  default: (await import("#ui/features/tappe/preview/DesignRow.tsx")).DesignChips,
+}));
 const CustomiseView = lazy(async () => ({
   default: (await import("#ui/features/tappe/customise/CustomiseView.tsx")).CustomiseView,
 }));
@@ -98,7 +101,7 @@ export function GarmentPreview(props: GarmentPreviewProps) {
 }
 
 /** Nothing tells which design a garment was ordered in that has none. */
-function FirstDesign({ design, adjust }: Pick<ComponentProps<typeof DesignRow>, "design" | "adjust">) {
+function FirstDesign(props: ComponentProps<typeof DesignChips>) {
   const t = useStrings();
   return (
     <div className="mb-near grid gap-near text-xs">
@@ -106,7 +109,7 @@ function FirstDesign({ design, adjust }: Pick<ComponentProps<typeof DesignRow>, 
         {t.designNotDrawn}
       </p>
       <Suspense>
-        <DesignRow design={design} adjust={adjust} isCustomising={false} onEdit={undefined} onNew={undefined} />
+        <DesignChips {...props} />
       </Suspense>
     </div>
   );
