@@ -125,6 +125,14 @@ test("an unpaired terminal signs nobody in", async () => {
   await expect(session.signIn("ali", "right")).rejects.toMatchObject({ code: "DEVICE_NOT_REGISTERED" });
 });
 
+test("nobody is said to be dismissed because the till has lost its data", async () => {
+  await signedIn();
+  end();
+  await database.users.remove("ali");
+  const { status, dismissed } = (await start()).current();
+  expect([status, dismissed]).toEqual(["signed-out", undefined]);
+});
+
 const REMOVALS: readonly (readonly [string, Partial<User>])[] = [
   ["closes the account", { active: false }],
   ["removes the person", { deletedAt: "2026-01-01T00:00:00.000Z" }],

@@ -134,7 +134,8 @@ export class TillSession {
           found: person !== undefined,
           active: person?.active,
         });
-        await this.#endNow("account no longer valid", kept.user.name);
+        // Without their record nobody was dismissed: the till's data was lost, or restored from before they came.
+        await this.#endNow("account no longer valid", person?.name);
       }
     } catch (error) {
       if (isOver()) return;
