@@ -252,6 +252,30 @@ test("a payment that was voided, and never was in the close, is in neither list"
   expect(await changes()).toEqual([[["cash", 800, 0]], []]);
 });
 
+test("a count is short of late cash that was there when it was made, and not of what came in afterwards", async () => {
+  const { database, context, payment, receive, amend } = await openBranch();
+  const take = (time: string, amount: number, more?: Partial<Payment>) =>
+    database.payments.insert(payment(`${DAY}T${time}:00.000Z`, { amount: dirham(amount), ...more }));
+  // The sample close holds 1 already.
+  await take("16:00", 1);
+  const { id } = await receive({ closedAt: `${DAY}T18:00:00.000Z` });
+  const changes = async () => {
+    const [closing] = (await database.day_closings.find().exec()) as [DayClosing];
+    const { cashAtCount, cashAfterCount } = await firstValueFrom(
+      changesSinceClosing$(database, { ...context, closing }),
+    );
+    return [cashAtCount, cashAfterCount];
+  };
+  await take("18:30", 5290);
+  await take("18:40", 700, { type: "refund" });
+  expect(await changes()).toEqual([0, 4590]);
+  // Another till was offline.
+  await take("17:00", 1100);
+  expect(await changes()).toEqual([1100, 4590]);
+  await amend(id, 5690);
+  expect(await changes()).toEqual([5690, 0]);
+});
+
 test("the cash that lies in the drawers beside a day's own is that of the later days that were not closed before today", async () => {
   const { database, context, payment, receive } = await openBranch();
   const FRIDAY = "2026-03-13";

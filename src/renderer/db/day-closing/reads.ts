@@ -1,5 +1,6 @@
 import { combineLatest, from, map, Observable, of, startWith, switchMap, toArray } from "rxjs";
 import {
+  cashChangeOf,
   changesSinceClosing,
   type ChangesSinceClosing,
   contributionsOf,
@@ -200,6 +201,14 @@ export const cashBeforeDay$ = (database: TillDatabase, { businessDate, ...scope 
     }),
   );
 
+/** What they change in the cash that was expected. Negative when less is. */
+interface DayChanges extends ChangesSinceClosing {
+  /** When the count that stands was made, so they change its difference. */
+  readonly cashAtCount: number;
+  /** By what came in after that count, which is not short of it. */
+  readonly cashAfterCount: number;
+}
+
 export const changesSinceClosing$ = (
   database: TillDatabase,
   {
@@ -207,12 +216,20 @@ export const changesSinceClosing$ = (
     unlinkedRefunds,
     ...scope
   }: ClosingScope & {
-    readonly closing: Pick<DayClosing, "businessDate" | "lines" | "closedAt">;
+    readonly closing: Pick<DayClosing, "businessDate" | "lines" | "closedAt" | "amendments">;
     readonly unlinkedRefunds?: readonly UnlinkedRefund[] | undefined;
   },
-): Observable<ChangesSinceClosing> =>
+): Observable<DayChanges> =>
   paymentsOfDay$(database, { ...scope, businessDate: closing.businessDate }).pipe(
-    map((payments) => changesSinceClosing(closing, payments, unlinkedRefunds, scope.currencyCode)),
+    map((payments) => {
+      const changesBy = (some: readonly Payment[]) =>
+        changesSinceClosing(closing, some, unlinkedRefunds, scope.currencyCode);
+      const changes = changesBy(payments);
+      const cashAtCount = cashChangeOf(
+        changesBy(payments.filter(({ paidAt }) => !isAfter(paidAt, countedAt(closing)))),
+      );
+      return { ...changes, cashAtCount, cashAfterCount: cashChangeOf(changes) - cashAtCount };
+    }),
   );
 
 type DayInScope = ClosingScope & { readonly businessDate: BusinessDate };

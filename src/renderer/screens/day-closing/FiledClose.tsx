@@ -1,12 +1,7 @@
 import Info from "lucide-react/icons/info";
 import Pencil from "lucide-react/icons/pencil";
 import { useId, useState } from "react";
-import {
-  calculateVariance,
-  cashChangeOf,
-  deriveDayClosingFigures,
-  isAmended,
-} from "#shared/business/day-closing/closing-figures.ts";
+import { deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
 import { money } from "#shared/utils/money.ts";
@@ -55,18 +50,19 @@ export function FiledClose(props: FiledCloseProps) {
   const [isAmending, setAmending] = useState(false);
   const { currencyCode, zone } = scope;
   const figures = deriveDayClosingFigures(closing, currencyCode);
-  const { businessDate, lines, closedAt, openingFloat, deviceId } = closing;
+  const { businessDate, lines, closedAt, amendments, openingFloat, deviceId } = closing;
   // The close of a single counter leaves out the others' payments on purpose.
   // A day that was closed offline lacks these.
   const unlinked = useUnlinkedRefunds(businessDate);
   const unlinkedRefunds = unlinked.kind === "included" ? unlinked.refunds : undefined;
   const changes = useStream(
     changesSinceClosing$,
-    !deviceId && { ...scope, unlinkedRefunds, closing: { businessDate, lines, closedAt } },
+    !deviceId && { ...scope, unlinkedRefunds, closing: { businessDate, lines, closedAt, amendments } },
   );
-  const cashChange = changes ? cashChangeOf(changes) : 0;
+  const { cashAtCount = 0, cashAfterCount = 0 } = changes ?? {};
+  const cashChange = cashAtCount + cashAfterCount;
   const expectedNow = figures.computedExpectedCash.amount + cashChange;
-  const counted = figures.computedEffectiveCountedCash;
+  const variance = figures.computedVariance?.amount;
   const whyLocked = (ambiguous && t.dayClosingTwoOnThisTill) || (isDuplicate && t.dayClosingDuplicate);
   const warning = whyLocked || (lostHere && t.dayClosingKeptElsewhere);
 
@@ -95,20 +91,21 @@ export function FiledClose(props: FiledCloseProps) {
         <Tile label={t.dayClosingExpectedCash} money={figures.computedExpectedCash} />
         <Tile label={t.dayClosingCountedCash} money={figures.computedEffectiveCountedCash} />
       </Tiles>
-      <VarianceLine variance={figures.computedVariance?.amount} currencyCode={currencyCode} />
+      <VarianceLine variance={variance} currencyCode={currencyCode} />
       <MethodTable lines={lines} />
       {changes && <OtherTakings text={t.dayClosingMissingTakings} lines={changes.missing} />}
       {changes && <OtherTakings text={t.dayClosingVoidedTakings} lines={changes.voided} />}
-      {cashChange !== 0 && (
-        <>
-          <Tiles>
-            <Tile label={t.dayClosingExpectedNow} money={money(expectedNow, currencyCode)} />
-          </Tiles>
-          {/* The difference above stays as it was filed. The dialog that corrects the count shows this one. */}
-          {counted && (
-            <VarianceLine variance={calculateVariance(counted.amount, expectedNow)} currencyCode={currencyCode} />
+      {(cashAtCount !== 0 || cashAfterCount !== 0) && (
+        <Tiles>
+          {variance !== undefined && cashAfterCount !== 0 && (
+            <Tile label={t.dayClosingCashAfterCount} money={money(cashAfterCount, currencyCode)} />
           )}
-        </>
+          <Tile label={t.dayClosingExpectedNow} money={money(expectedNow, currencyCode)} />
+        </Tiles>
+      )}
+      {/* The difference above stays as it was filed. */}
+      {variance !== undefined && cashAtCount !== 0 && (
+        <VarianceLine variance={variance - cashAtCount} currencyCode={currencyCode} />
       )}
       {closing.notes && <TypedText text={closing.notes} />}
       <dl className="flex flex-wrap gap-x-near [&>dd]:me-group [&>dt]:text-muted-foreground">

@@ -1,7 +1,8 @@
 import { useState } from "react";
-import { cashChangeOf, deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
+import { deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
+import { money } from "#shared/utils/money.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
@@ -93,24 +94,32 @@ function HistoryRow(props: RowContext & { readonly closing: DayClosing }) {
   );
 }
 
-/** As it was at the close, by which the list is filtered, and as late and voided payments have made it since. */
+/**
+ * As it was at the close, by which the list is filtered. Late and voided payments can change it; cash that came in after the
+ * count does not.
+ */
 function Difference({ closing, scope }: { readonly closing: DayClosing; readonly scope: ClosingScope }) {
   const t = useStrings();
   const { currencyCode } = scope;
-  const { businessDate, lines, closedAt, deviceId } = closing;
+  const { businessDate, lines, closedAt, amendments, deviceId } = closing;
   // The close of a single counter leaves out the others' payments on purpose.
-  const input = !deviceId && { ...scope, closing: { businessDate, lines, closedAt } };
-  const changes = useTolerantStream("a closed day's late payments", changesSinceClosing$, input);
+  const input = !deviceId && { ...scope, closing: { businessDate, lines, closedAt, amendments } };
+  const { cashAtCount = 0, cashAfterCount = 0 } =
+    useTolerantStream("a closed day's late payments", changesSinceClosing$, input) ?? {};
   const variance = deriveDayClosingFigures(closing, currencyCode).computedVariance?.amount;
-  const cashChange = changes ? cashChangeOf(changes) : 0;
   return (
     <div className="flex flex-wrap items-center gap-near">
       <VarianceBadge variance={variance} currencyCode={currencyCode} />
-      {variance !== undefined && cashChange !== 0 && (
+      {variance !== undefined && cashAtCount !== 0 && (
         <span className="flex items-center gap-near">
           {fillNodes(t.dayClosingDifferenceNow, {
-            difference: <VarianceBadge variance={variance - cashChange} currencyCode={currencyCode} />,
+            difference: <VarianceBadge variance={variance - cashAtCount} currencyCode={currencyCode} />,
           })}
+        </span>
+      )}
+      {variance !== undefined && cashAfterCount !== 0 && (
+        <span className="text-muted-foreground">
+          {t.dayClosingCashAfterCount} <MoneyText money={money(cashAfterCount, currencyCode)} />
         </span>
       )}
     </div>
