@@ -1,4 +1,6 @@
+import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { useTillRefusal } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { hasSomethingToPay } from "#ui/features/order-actions/offers.ts";
 import { useSession } from "#ui/session/session-value.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -16,4 +18,12 @@ export function useMoneyRefusal(capability: keyof typeof WITHOUT_RIGHT): string 
   const t = useStrings();
   const tillRefusal = useTillRefusal();
   return useSession().can(capability) ? tillRefusal : t[WITHOUT_RIGHT[capability]];
+}
+
+/** Why this person cannot settle here what the customer or the shop still owes on an order. */
+export function useOwedRefusal(view: Pick<OrderView, "order" | "totals">): string | undefined {
+  const paymentRefusal = useMoneyRefusal("payment.record");
+  const refundRefusal = useMoneyRefusal("payment.refund");
+  if (hasSomethingToPay(view)) return paymentRefusal;
+  return view.totals.computedOverpaidAmount.amount > 0 ? refundRefusal : undefined;
 }

@@ -18,7 +18,7 @@ import { OrderRefund } from "#ui/features/payments/OrderRefund.tsx";
 import { ReasonBox } from "#ui/features/payments/ReasonBox.tsx";
 import { mostToRefund } from "#ui/features/payments/refund-form.ts";
 import { METHOD_ICON } from "#ui/features/payments/Tenders.tsx";
-import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
+import { useMoneyRefusal, useOwedRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { useStoreZone } from "#ui/hooks/frame.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
 import { useWrite, type Write } from "#ui/hooks/useWrite.ts";
@@ -45,12 +45,15 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
   const { database } = useBoot();
   const refundRefusal = useMoneyRefusal("payment.refund");
   const voidRefusal = useMoneyRefusal("payment.void");
+  // Stands under the balance.
+  const owedRefusal = useOwedRefusal(view);
   const context = useActing();
   const write = useWrite("payments");
   const [voiding, setVoiding] = useState<Payment>();
 
   const mayRefund = !refundRefusal && mostToRefund(view).amount > 0 && refundTargets(payments).length > 0;
   const returnInstants = returnVisitInstants(garments);
+  const isFromReturn = (payment: Payment) => isReturnPayment(payment, returnInstants);
   const isVoidable = ({ id, cancelledAt }: Payment) =>
     !cancelledAt && !payments.some((other) => other.refundsPaymentId === id && !other.cancelledAt);
 
@@ -86,7 +89,6 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
       <ul className="divide-y empty:hidden">
         {payments.toSorted(newestFirst).map((payment) => {
           const isOffered = !voidRefusal && isVoidable(payment);
-          const isFromReturn = isReturnPayment(payment, returnInstants);
           const askToVoid = () => {
             clearBanners();
             setVoiding(payment);
@@ -96,13 +98,15 @@ export function PaymentHistoryCard(props: PaymentHistoryCardProps) {
               key={payment.id}
               {...{ payment, brand }}
               reverses={payments.find(({ id }) => id === payment.refundsPaymentId)}
-              refusal={isOffered && isFromReturn ? t.retPaymentFromReturn : undefined}
-              onVoid={isOffered && !isFromReturn ? askToVoid : undefined}
+              refusal={isOffered && isFromReturn(payment) ? t.retPaymentFromReturn : undefined}
+              onVoid={isOffered && !isFromReturn(payment) ? askToVoid : undefined}
             />
           );
         })}
       </ul>
-      {voidRefusal && payments.some(isVoidable) && <p className="text-xs text-muted-foreground">{voidRefusal}</p>}
+      {voidRefusal && voidRefusal !== owedRefusal && payments.some((one) => isVoidable(one) && !isFromReturn(one)) && (
+        <p className="text-xs text-muted-foreground">{voidRefusal}</p>
+      )}
       {refundOpen && (
         <OrderRefund
           {...{ view, brand, onDiscountFirst }}

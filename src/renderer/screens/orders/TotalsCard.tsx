@@ -11,9 +11,9 @@ import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";
 import type { OrderView } from "#ui/db/orders/order-view.ts";
 import { CancelButton } from "#ui/features/order-actions/CancelButton.tsx";
-import { hasSomethingToCancel, hasSomethingToPay } from "#ui/features/order-actions/offers.ts";
+import { hasSomethingToCancel } from "#ui/features/order-actions/offers.ts";
 import { BillRows, IncludedTaxRows } from "#ui/features/payments/BillRows.tsx";
-import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
+import { useOwedRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { HandOverButton } from "#ui/features/shelves/HandOverButton.tsx";
 import type { SummaryModel } from "#ui/screens/orders/useOrderSummary.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -24,12 +24,11 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
   const t = useStrings();
   const { can } = useSession();
   const { view, offers } = model;
-  const paymentRefusal = useMoneyRefusal("payment.record");
-  const refundRefusal = useMoneyRefusal("payment.refund");
+  const owedRefusal = useOwedRefusal(view);
   const { computedBalanceDue: due, computedOverpaidAmount: overpaid, computedAmountPaid: paid } = view.totals;
   // A cancelled order can hold a garment that another till has added.
   const isAnythingLeft = hasSomethingToCancel(view) || view.garments.some(isCancellable);
-  const mayCollect = offers.takePayment && !paymentRefusal;
+  const mayCollect = offers.takePayment && !owedRefusal;
   return (
     <Card>
       <CardContent className="grid grid-cols-1 gap-field">
@@ -50,8 +49,7 @@ export function TotalsCard({ model }: { readonly model: SummaryModel }) {
             {t.paymentTakeAction}
           </Button>
         )}
-        <Refusal text={hasSomethingToPay(view) && paymentRefusal} />
-        <Refusal text={overpaid.amount > 0 && refundRefusal} />
+        <Refusal text={owedRefusal} />
         {offers.handOver && (
           <HandOverButton
             size="lg"

@@ -13,7 +13,7 @@ import { typeInto } from "#ui/components/testing.tsx";
 import { createDraft, readDraft } from "#ui/db/orders/drafts.ts";
 import type { PartialSave, RefundRow } from "#ui/db/payments/outcome.ts";
 import { noteRestore } from "#ui/db/replication/pull-state.ts";
-import { openCashDesk } from "#ui/db/testing/cash-desk.ts";
+import { INTEGRATED, openCashDesk } from "#ui/db/testing/cash-desk.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
 import { BRAND_ID as brandId } from "#ui/db/testing/till.ts";
@@ -98,6 +98,17 @@ test("whoever may not cancel is told to ask a colleague, while there is somethin
   expect(button(t.orderCancelOrderAction)).toBeUndefined();
   await act(() => database.order_details.modify("garment", (one) => ({ ...one, status: "delivered" })));
   await vi.waitFor(() => expect(pageText()).not.toContain(t.orderCancelNoCapability));
+});
+
+test("a till that may move no money says so once, under the balance or beside the payments", async () => {
+  const database = await show(<OrderSummaryScreen orderId="order" />, INTEGRATED);
+  await database.stores.upsert(documentFor("stores", { id: "store", brandId, deletedAt: "" }));
+  await database.devices.modify("T1", (device) => ({ ...device, fbrPosId: undefined }));
+  const timesSaid = () => pageText().split(t.fbrNoPosId).length - 1;
+  for (const id of ["half", "rest"]) {
+    await act(() => database.payments.insert(receipt(id, 500, { brandId, paidAt: minute(5) })));
+    await vi.waitFor(() => expect([pageText().includes(t.orderSettled), timesSaid()]).toEqual([id === "rest", 1]));
+  }
 });
 
 test("an unrecorded payment is announced until the order is paid, wherever that happens", async () => {
