@@ -3,20 +3,18 @@ import { tryInvoke } from "#bridge/page/client.ts";
 import type { PrintDocument, PrintJob } from "#bridge/print-job.ts";
 import { printFaultOf, unprintedOf } from "#shared/printing/print-fault.ts";
 import { notPrinted, type PrintFailure, type PrintOutcome } from "#ui/features/printing/print-outcome.ts";
-import { notePrinted } from "#ui/features/printing/useFailureReport.ts";
+import { noteSent } from "#ui/features/printing/useFailureReport.ts";
 import { stickersIn } from "#ui/papers/product-tags.ts";
 
 /** Resolves once the spooler has all of the job, or its previews are open. */
 export async function sendJob(job: PrintJob, preview: boolean): Promise<PrintOutcome> {
   const answer = await tryInvoke("print:document", { job: fitPrintJob(job), preview });
   const missing = answer.ok ? [] : unprintedOf(job.documents, answer.error);
-  const printed = job.documents.filter((document) => !missing.includes(document));
-  // A preview may be closed without printing.
-  const namesOf = (documents: readonly PrintDocument[]) => (preview ? [] : [...new Set(documents.flatMap(namesOn))]);
-  if (printed.length > 0) notePrinted(namesOf(printed));
+  const sent = job.documents.filter((document) => !missing.includes(document));
+  if (sent.length > 0) noteSent(sent.flatMap(namesOn));
   if (answer.ok) return { ok: true };
   const { error } = answer;
-  return { ...notPrinted(error.code, error.message), fault: printFaultOf(error), papers: namesOf(missing) };
+  return { ...notPrinted(error.code, error.message), fault: printFaultOf(error), papers: missing.flatMap(namesOn) };
 }
 
 function namesOn(document: PrintDocument): readonly string[] {

@@ -8,12 +8,12 @@ import { renderComponent } from "#ui/components/testing.tsx";
 import { notPrinted } from "#ui/features/printing/print-outcome.ts";
 import { PrintFailedIndicator } from "#ui/features/printing/PrintFailedIndicator.tsx";
 import { sendJob } from "#ui/features/printing/send-job.ts";
-import { notePrinted, useFailureReport } from "#ui/features/printing/useFailureReport.ts";
+import { noteSent, useFailureReport } from "#ui/features/printing/useFailureReport.ts";
 import { LanguageProvider } from "#ui/strings/language.tsx";
 import { stringsFor } from "#ui/strings/string-table.ts";
 import { standInForHost } from "#ui/testing/host.ts";
 
-test("a failed print is announced once for all orders, and stays in the header until its toast is closed or all that is missing is printed", async () => {
+test("a failed print is announced once for all orders, and stays in the header until its toast is closed or each missing paper is printed or previewed", async () => {
   let report: ReturnType<typeof useFailureReport> | undefined;
   function Screen() {
     report = useFailureReport();
@@ -47,7 +47,7 @@ test("a failed print is announced once for all orders, and stays in the header u
 
   // A draft's papers have no numbers.
   act(() => report?.(noPrinter));
-  act(() => notePrinted([]));
+  act(() => noteSent([]));
   expect([indicator(), toast.getToasts()]).toEqual([null, []]);
 
   const { job, receipt, slip, workTicket } = samplePapers("en");
@@ -62,10 +62,9 @@ test("a failed print is announced once for all orders, and stays in the header u
   await send("0", false, slip);
   expect(toast.getToasts()).toMatchObject([{ title: expect.stringMatching(/R-\W*000132 · T3-\W*0046\W*$/) }]);
   await send("", false, slip);
-  await send("", false, receipt);
-  await send("", true, workTicket);
+  await send("", true, receipt);
   expect(indicator()).not.toBeNull();
-  await send("", false, workTicket);
+  await send("", true, workTicket);
   expect([indicator(), toast.getToasts()]).toEqual([null, []]);
 
   // The second time another printer prints the work ticket.

@@ -37,8 +37,8 @@ function clearFailure(): void {
   lastFailure.set(undefined);
 }
 
-/** Call it after every print. What was missing stays missing until it is printed itself. */
-export function notePrinted(papers: readonly string[]): void {
+/** Call it after every print or preview. What was missing stays missing until it is there itself. */
+export function noteSent(papers: readonly string[]): void {
   const failure = lastFailure.get();
   const missing = failure?.papers?.filter((paper) => !papers.includes(paper)) ?? [];
   if (failure && missing.length > 0) lastFailure.set({ ...failure, papers: missing });
@@ -48,7 +48,7 @@ export function notePrinted(papers: readonly string[]): void {
 /**
  * A failed print is a toast on every screen: it comes some seconds after the press, when it may move nothing, and often
  * when its screen has been left. The toast covers a part of the menu, so it goes by itself; `PrintFailedIndicator` stays
- * until the toast is closed or the paper is printed.
+ * until the toast is closed, or the paper is printed or opened in a preview.
  */
 export function useFailureReport() {
   const t = useStrings();
