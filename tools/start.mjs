@@ -83,7 +83,7 @@ function readOptions() {
       options: {
         country: { type: "string", default: "IR" },
         size: { type: "string", default: "small" },
-        seed: { type: "string" },
+        seed: { type: "string", default: "1" },
         fresh: { type: "boolean" },
         port: { type: "string", default: "4780" },
         data: { type: "string", default: ".data" },
@@ -103,6 +103,7 @@ function readOptions() {
   for (const [name, choices] of Object.entries(CHOICES)) {
     if (!choices.includes(values[name])) stop(`--${name} is one of ${choices.join(", ")}.`);
   }
+  if (Number.isNaN(Number(values.seed))) stop("--seed is a number.");
   return values;
 }
 
