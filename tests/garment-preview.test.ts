@@ -56,14 +56,19 @@ test("a line without designs stacks its pictures at one scale, and loads no patt
   const pane = page.getByRole("complementary", { name: t.previewTitle });
   await pane.getByText(t.previewUnmappedTitle).waitFor();
 
-  // A small window has room for it too. Beside the open menu it has none, and covers the form only when it is asked for.
+  // In a small window the form needs the room until somebody asks for the preview. Beside the open menu it covers the form,
+  // and shows what is missing there.
   const menu = page.locator("[data-sidebar=trigger]");
   await page.setViewportSize({ width: 1093, height: 574 });
+  await pane.waitFor({ state: "detached" });
+  await cashier.use(cashier.button(t.previewShowAction));
   await pane.waitFor();
   await menu.click();
   await pane.waitFor({ state: "detached" });
   await cashier.use(cashier.button(t.previewShowAction));
   await pane.waitFor();
+  await cashier.press("F10");
+  await pane.waitFor({ state: "detached" });
   await menu.click();
   await page.setViewportSize({ width: 1366, height: 768 });
 

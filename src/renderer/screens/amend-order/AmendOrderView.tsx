@@ -16,7 +16,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 export function AmendOrderView({ model }: { readonly model: AmendModel }) {
   const t = useStrings();
   const { order } = model.view;
-  const preview = usePreviewOpen();
+  const preview = usePreviewOpen(order.businessLine);
   const question = useAskBeforeLeaving(model.hasTyped);
   const backLink = <BackLink to={pathTo(ROUTES.orderSummary, { orderId: order.id })}>{t.orderBackToOrder}</BackLink>;
   return (
@@ -28,7 +28,9 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
       </ScreenHeader>
       <div ref={preview.columns} className="relative flex min-h-0 flex-1">
         <ListPane model={model} />
-        <DetailPane model={model} />
+        <div className="contents" onFocus={preview.onFormFocus}>
+          <DetailPane model={model} />
+        </div>
         {preview.isOpen && model.selected && (
           <PreviewColumn model={model} row={model.selected} liesOverForm={preview.liesOverForm} />
         )}

@@ -29,7 +29,7 @@ import { weekdayDayText } from "#ui/utils/brand-dates.ts";
 export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
   const t = useStrings();
   const isPreviewing = usePrintPreview();
-  const preview = usePreviewOpen();
+  const preview = usePreviewOpen(model.order.draft.businessLine);
   // Read before the payment opens, which starts on "Pay now" where that is possible.
   const refusal = useMoneyRefusal("payment.record");
 
@@ -59,7 +59,7 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
       <PrintingHalted printer={model.printer} />
       <div ref={preview.columns} className="relative flex min-h-0 flex-1">
         <Rail model={model} />
-        <div className="flex min-w-0 flex-1 flex-col">
+        <div className="flex min-w-0 flex-1 flex-col" onFocus={preview.onFormFocus}>
           <EditorColumn model={model} />
           {/* Known a moment after the customer. Here it moves nothing, and there is more room than beside the name. */}
           <div className="max-h-24 overflow-y-auto border-t bg-card px-field py-near empty:hidden">
