@@ -103,7 +103,10 @@ function RefundForm(props: RefundFormProps) {
   /** A disabled button gets no Enter, so it would seem to do nothing. */
   function leadToReason(event: KeyboardEvent<HTMLFormElement>) {
     const isAsked = event.key === "Enter" && !event.repeat && event.target instanceof HTMLInputElement;
-    if (isAsked && refundTotal > 0 && form.reason.trim() === "") event.currentTarget.querySelector("textarea")?.focus();
+    if (!isAsked || refundTotal === 0 || form.reason.trim() !== "") return;
+    // Or the key would add a line to the reason.
+    event.preventDefault();
+    event.currentTarget.querySelector("textarea")?.focus();
   }
 
   return (

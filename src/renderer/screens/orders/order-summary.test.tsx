@@ -322,8 +322,11 @@ test("a refund is spread oldest first, and after a partial or failed save only t
   const shown = () => fields().map(({ value }) => value);
 
   typeInto(total, "50");
-  act(() => void total.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true })));
+  const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  act(() => void total.dispatchEvent(enter));
   expect(document.activeElement?.matches("textarea")).toBe(true);
+  // Or the reason would begin with an empty line.
+  expect(enter.defaultPrevented).toBe(true);
   act(() => total.focus());
   write("Late");
   typeInto(total, "81");
