@@ -176,12 +176,12 @@ function Summary({ balance }: { readonly balance: PayoutBalance }) {
     // Above the months, which scroll: it says whom the money goes to.
     <div className="sticky top-0 flex flex-col gap-near bg-popover pb-near">
       <p className="flex justify-between gap-group">
-        <span className="text-muted-foreground">
+        <span className="shrink-0 text-muted-foreground">
           {isPaidAsCounterStaff(balance) ? t.staffDialogPerson : t.payoutDialogArtisan}
         </span>
-        <span className="flex min-w-0 gap-tight font-label">
-          <bdi className="truncate">{name}</bdi>
-          <span className="shrink-0">· {roleLabel(role, t)}</span>
+        {/* Whole, because two names may differ only at their ends. */}
+        <span className="min-w-0 text-end font-label wrap-anywhere">
+          <bdi>{name}</bdi> · {roleLabel(role, t)}
         </span>
       </p>
       <Separator />
