@@ -90,7 +90,7 @@ function PaymentForm(props: PaymentDialogProps) {
       {/* Scrolls as a whole where its two columns cannot get any lower, as above a keyboard on the screen. */}
       <div ref={scrollStop} className="flex min-h-0 flex-col overflow-y-auto overscroll-contain">
         {/* As high as with cash and all that is said of it, so that the buttons stay where they are. */}
-        <div className="flex h-137 min-h-88">
+        <div className="flex h-137 min-h-60">
           <section
             ref={scrollStop}
             className="flex w-84 shrink-0 flex-col overflow-y-auto border-e bg-background px-screen py-5"
