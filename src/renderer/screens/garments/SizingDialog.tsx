@@ -2,7 +2,6 @@ import { measurementStyleFor } from "#shared/business/customers/measurements.ts"
 import type { DroppedOption } from "#shared/business/pricing/dropped-options.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
-import { cn } from "#ui/components/cn.ts";
 import { DialogCancel } from "#ui/components/dialog-parts.tsx";
 import { Field } from "#ui/components/Field.tsx";
 import { MoneyRefusalScope } from "#ui/components/money-refusals.tsx";
@@ -61,12 +60,11 @@ export function SizingDialog(props: SizingDialogProps) {
           )}
         </Notice>
       )}
-      {model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>}
-      {garment.status === "pending" && (
-        // Keeps its room: the last digit would take the buttons away from under the hand.
-        <div className={cn(!model.warnsOfBlanks && "invisible")}>
-          <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>
-        </div>
+      {/* One at a time, in the room that is kept: the last digit would move the buttons from under the hand. */}
+      {model.warnsOfBlanks ? (
+        <Notice tone="warning">{t.garmentSizingBlankWarning}</Notice>
+      ) : (
+        model.changesDrawing && <Notice tone="warning">{t.garmentSizingRedraws}</Notice>
       )}
       {dropped && <DroppedLines dropped={dropped} />}
     </>
@@ -74,6 +72,7 @@ export function SizingDialog(props: SizingDialogProps) {
 
   return (
     <StepDialog
+      // Each notice fits on one line.
       isWide
       title={t.garmentSizingTitle}
       description={<GarmentAndCustomer garment={garment} order={order} />}
