@@ -23,19 +23,25 @@ test.each<readonly [string, SyncStatus["state"], Held, readonly string[]]>([
     "the last order and the last payout",
     "offline",
     { orders: [1, 3, 9], payments: [4, 5], payouts: [1] },
-    [t.dataLossMissing, orders("T1-0004"), payouts("T1-2")],
+    [t.dataLossMissing, orders("T1-0004"), payouts("T1-2"), t.dataLossMissingHint],
   ],
   [
     "several",
     "offline",
     { orders: [1, 9], payments: [4], payouts: [2] },
-    [t.dataLossMissing, orders("T1-0002 – T1-0004"), receipts("T1-0005")],
+    [t.dataLossMissing, orders("T1-0002 – T1-0004"), receipts("T1-0005"), t.dataLossMissingHint],
   ],
   [
     "all but a payout",
     "offline",
     { orders: [], payments: [], payouts: [1] },
-    [t.dataLossMissing, orders("T1-0001 – T1-0004"), receipts("T1-0001 – T1-0005"), payouts("T1-2")],
+    [
+      t.dataLossMissing,
+      orders("T1-0001 – T1-0004"),
+      receipts("T1-0001 – T1-0005"),
+      payouts("T1-2"),
+      t.dataLossMissingHint,
+    ],
   ],
   ["nothing with a number", "offline", { orders: [4], payments: [5], payouts: [2] }, [t.dataLossNumbersHere]],
   [

@@ -70,7 +70,8 @@ export function LastNumbers() {
       {missing.map(([template, lastHeld, last, text]) => {
         const numbers = [...new Set([lastHeld + 1, last])].map(text).join(" – ");
         return <span key={template}> {fillNodes(template, { numbers: <Numbers>{numbers}</Numbers> })}</span>;
-      })}
+      })}{" "}
+      {t.dataLossMissingHint}
     </p>
   );
 }

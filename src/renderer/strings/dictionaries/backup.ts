@@ -108,8 +108,9 @@ const en = {
   dataLossTitle: "This till’s data was damaged",
   dataLossBody:
     "Work that had not reached head office may be missing. Last order number: {order}. Last receipt number: {receipt}.",
-  dataLossMissing:
-    "Look for the papers with these numbers. What the till still lacks once it has synced with head office may be in a backup file, which a manager can restore on the “Backup” screen. Enter again only what is in none.",
+  dataLossMissing: "Missing here:",
+  dataLossMissingHint:
+    "A manager may find them in a backup file. After the till has synced with head office, enter only the rest again, from its papers.",
   dataLossOrders: "Orders: {numbers}.",
   dataLossReceipts: "Receipts: {numbers}.",
   dataLossPayouts: "Payouts: {numbers}.",
@@ -248,8 +249,9 @@ const fa: Translated<typeof en> = {
   dataLossTitle: "داده‌های این صندوق آسیب دیده است",
   dataLossBody:
     "شاید کارهایی که به دفتر مرکزی نرسیده بودند از دست رفته باشند. آخرین شمارهٔ سفارش: {order}. آخرین شمارهٔ رسید: {receipt}.",
-  dataLossMissing:
-    "برگه‌های این شماره‌ها را پیدا کنید. آنچه پس از همگام‌سازی با دفتر مرکزی هنوز در صندوق نیست شاید در یک فایل پشتیبان باشد که مدیر می‌تواند در صفحهٔ «پشتیبان‌گیری» بازیابی کند. فقط آنچه را در هیچ‌کدام نیست دوباره ثبت کنید.",
+  dataLossMissing: "در این صندوق نیست:",
+  dataLossMissingHint:
+    "شاید مدیر آن‌ها را در یک فایل پشتیبان پیدا کند. پس از همگام‌سازی با دفتر مرکزی، فقط بقیه را از روی برگه‌هایشان دوباره ثبت کنید.",
   dataLossOrders: "سفارش‌ها: {numbers}.",
   dataLossReceipts: "رسیدها: {numbers}.",
   dataLossPayouts: "پرداخت به کارکنان: {numbers}.",
@@ -387,8 +389,9 @@ const ur: Translated<typeof en> = {
   dataLossTitle: "اس ٹرمینل کا ڈیٹا خراب ہو گیا ہے",
   dataLossBody:
     "جو کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ اب موجود نہ ہو۔ آخری آرڈر نمبر: {order}۔ آخری رسید نمبر: {receipt}۔",
-  dataLossMissing:
-    "ان نمبروں کے کاغذات تلاش کریں۔ ہیڈ آفس سے ہم آہنگی کے بعد جو پھر بھی ٹرمینل میں نہ ہو وہ شاید کسی بیک اپ فائل میں ہو، جسے مینیجر ”بیک اپ“ کی اسکرین پر بحال کر سکتا ہے۔ صرف وہی دوبارہ درج کریں جو کسی میں نہ ہو۔",
+  dataLossMissing: "اس ٹرمینل میں موجود نہیں:",
+  dataLossMissingHint:
+    "شاید مینیجر کو یہ کسی بیک اپ فائل میں مل جائیں۔ ہیڈ آفس سے ہم آہنگی کے بعد صرف باقی کام کاغذات دیکھ کر دوبارہ درج کریں۔",
   dataLossOrders: "آرڈر: {numbers}۔",
   dataLossReceipts: "رسیدیں: {numbers}۔",
   dataLossPayouts: "عملے کو ادائیگیاں: {numbers}۔",
