@@ -21,6 +21,7 @@ import {
   focusAfterCustomer,
   focusCustomerBox,
   LINE_SELECT_ID,
+  scrollToStart,
   TAKE_BUTTON_ID,
 } from "#ui/screens/new-order/focus.ts";
 import { discountErrorOf, OrderDetails } from "#ui/screens/new-order/OrderDetails.tsx";
@@ -34,8 +35,6 @@ import { fitsLargeType } from "#ui/utils/amounts.ts";
 interface PanelProps {
   readonly model: NewOrderModel;
 }
-
-const scrollToStart = (section: HTMLElement | null) => section?.scrollIntoView();
 
 /** Who the order is for, and its terms. */
 export function OrderSummary({ model }: PanelProps) {
@@ -89,12 +88,18 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
   }
   return (
     <>
-      {/* Stays in sight while the lines are scrolled to. */}
-      <div className="sticky top-0 z-1 -mb-near flex items-start gap-near bg-card">
-        <p className="flex min-w-0 flex-1 flex-wrap items-center gap-x-near">
-          <bdi className="max-w-full truncate text-base font-title">{customer.name}</bdi>
-          <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
-        </p>
+      {/* Stays in sight while the lines are scrolled to. The figures come a moment later, and have their room before. */}
+      <div className="sticky top-0 z-1 -mb-near flex min-h-12.5 items-start gap-near bg-card">
+        <div className="min-w-0 flex-1">
+          <p className="flex flex-wrap items-center gap-x-near">
+            <bdi className="max-w-full truncate text-base font-title">{customer.name}</bdi>
+            <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
+          </p>
+          <p className="flex min-h-5.5 flex-wrap items-center gap-x-near">
+            <TierBadge standing={standing} />
+            <DuesBadge standing={standing} />
+          </p>
+        </div>
         <Button
           variant="ghost"
           size="icon-sm"
@@ -108,12 +113,8 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
           <X />
         </Button>
       </div>
-      {/* The figures come a moment later. With the name they take as much room as the search did. */}
-      <div className="min-h-10">
-        <p className="flex min-h-5.5 flex-wrap items-center gap-x-near">
-          <TierBadge standing={standing} />
-          <DuesBadge standing={standing} />
-        </p>
+      {/* With the name and the figures it takes as much room as the search did. */}
+      <div className="min-h-5.5">
         <CustomerStandingCaption standing={standing} />
       </div>
       <ArchivedCustomer customer={customer} text={t.orderCustomerArchived} />

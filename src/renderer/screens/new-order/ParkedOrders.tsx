@@ -11,6 +11,7 @@ import { discardDraft } from "#ui/db/orders/drafts.ts";
 import { useDraftCustomer, useParkedDrafts } from "#ui/hooks/drafts.ts";
 import { useWrite } from "#ui/hooks/useWrite.ts";
 import { ageLabel } from "#ui/screens/new-order/age-label.ts";
+import { scrollToStart } from "#ui/screens/new-order/focus.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
 interface ParkedOrdersProps {
@@ -33,7 +34,7 @@ export function ParkedOrders({ currentDraftId, onRecall }: ParkedOrdersProps) {
           </EmptyHeader>
         </Empty>
       ) : (
-        <ul aria-label={t.orderParked} className="grid gap-near">
+        <ul ref={scrollToStart} aria-label={t.orderParked} className="grid scroll-my-near gap-near">
           {drafts.map((draft, at) => (
             <ParkedOrder
               key={draft.id}

@@ -38,7 +38,7 @@ export function Rail({ model }: RailProps) {
       <div
         className={cn(
           "grid min-h-28 flex-1 grid-cols-1 grid-rows-[auto_minmax(9rem,1fr)] overflow-x-hidden overflow-y-auto [container-type:size]",
-          "[&:has(form,[data-slot=alert])_[data-slot=empty]]:hidden scroll-pt-12 has-[form]:scroll-pb-12",
+          "[&:has(form,[data-slot=alert])_[data-slot=empty]]:hidden scroll-pt-16 has-[form]:scroll-pb-12",
         )}
       >
         <OrderSummary model={model} />

@@ -96,6 +96,9 @@ export const focusAfterCustomer = (hasLine: boolean, hasLines: boolean): void =>
     return goodsScanBox() ?? (hasLines ? null : enabled(ADD_GARMENT_ID)) ?? byId(TAKE_BUTTON_ID);
   });
 
+/** A `ref` for what is to be seen from its start as soon as it is there. */
+export const scrollToStart = (element: HTMLElement | null): void => element?.scrollIntoView();
+
 export const revealGoodsLine = (lineId: string): void =>
   void requestAnimationFrame(() => byId(goodsLineAnchorId(lineId))?.scrollIntoView({ block: "nearest" }));
 
