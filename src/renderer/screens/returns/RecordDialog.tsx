@@ -87,9 +87,16 @@ export function RecordDialog({ cart, confirmation, brand: { currencyCode }, onRe
             )}
           </DialogScrollBody>
           <DialogNotices>
-            <div className="grid gap-tight">
-              {rows.some(({ type, method }) => type === "refund" && method === "cash") && <p>{t.retConfirmCash}</p>}
-              <p className="text-muted-foreground">{t.retConfirmIrrev}</p>
+            {/* One place for both, so that the last digit moves no button. */}
+            <div className="grid min-h-17.5 content-start gap-tight">
+              {phase === "ask" && cart.problem ? (
+                <Notice>{cart.problem}</Notice>
+              ) : (
+                <>
+                  {rows.some(({ type, method }) => type === "refund" && method === "cash") && <p>{t.retConfirmCash}</p>}
+                  <p className="text-muted-foreground">{t.retConfirmIrrev}</p>
+                </>
+              )}
             </div>
             {phase === "ask" && cart.unanswered && (
               <SentBefore
@@ -99,7 +106,6 @@ export function RecordDialog({ cart, confirmation, brand: { currencyCode }, onRe
                 })}
               />
             )}
-            {phase === "ask" && cart.problem && <Notice>{cart.problem}</Notice>}
             <SendingState isSaving={isSaving} isDropped={phase === "dropped"} refusal={refusal?.message} />
           </DialogNotices>
           <DialogFooter>
