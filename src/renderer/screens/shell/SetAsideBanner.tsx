@@ -4,8 +4,6 @@ import { useLocation } from "react-router";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
 import { replacedStorages } from "#ui/db/open/live-storage.ts";
-import { useIsCompared } from "#ui/hooks/useIsCompared.ts";
-import { usePendingWrites } from "#ui/hooks/usePendingWrites.ts";
 import { useSnapshots } from "#ui/hooks/useSnapshots.ts";
 import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
@@ -14,7 +12,7 @@ import { useStrings } from "#ui/strings/language.tsx";
 
 /** Everybody sees it: a customer may hold the ticket of an order that was set aside. */
 export function SetAsideBanner() {
-  // The backup screen lists it. On the way back from there it may be gone.
+  // The backup screen lists it, and leaving it reads anew what is still missing.
   return useLocation().pathname !== ROUTES.backup.path && <Banner />;
 }
 
@@ -40,25 +38,16 @@ function Banner() {
   );
 }
 
-/** Whether a restore has replaced data with work that head office may lack. */
+/** Whether a restore has replaced data with work that head office may lack. The backup screen finds out what it has by now. */
 function useIsWorkSetAside(): boolean {
-  const { database, terminal } = useBoot();
-  const { waiting } = usePendingWrites();
+  const { terminal } = useBoot();
   const [isInStorage, setInStorage] = useState(false);
-  const isAllSent = useIsCompared() && waiting.length === 0;
   useEffect(() => {
-    async function look(): Promise<void> {
-      let replaced = await replacedStorages();
-      // The live data may have held the same work, and have sent it.
-      if (isAllSent && replaced.some(({ isSent }) => !isSent)) {
-        // Imported here, so that the start does not load what reads backups.
-        const { reviewReplaced } = await import("#ui/db/backup/restore.ts");
-        replaced = await reviewReplaced(database, terminal);
-      }
-      setInStorage(replaced.some(({ isSent }) => !isSent));
-    }
-    look().catch(() => {});
-  }, [database, terminal, isAllSent]);
+    replacedStorages().then(
+      (replaced) => setInStorage(replaced.some(({ isSent }) => !isSent)),
+      () => {},
+    );
+  }, []);
   const snapshots = useSnapshots(terminal.snapshotRestoredAt !== undefined);
   return isInStorage || snapshots.some((one) => one.holdsUnsentWork && one.reason === "before_restore");
 }
