@@ -99,8 +99,9 @@ export const focusAfterCustomer = (hasLine: boolean, hasLines: boolean): void =>
 /** A `ref` for what is to be seen from its start as soon as it is there. */
 export const scrollToStart = (element: HTMLElement | null): void => element?.scrollIntoView();
 
+/** Its end, where the note and the approval stand, when there is no room for all of it. */
 export const revealGoodsLine = (lineId: string): void =>
-  void requestAnimationFrame(() => byId(goodsLineAnchorId(lineId))?.scrollIntoView({ block: "nearest" }));
+  void requestAnimationFrame(() => byId(goodsLineAnchorId(lineId))?.scrollIntoView({ block: "end" }));
 
 export function goToGoodsLine(lineId: string): void {
   revealGoodsLine(lineId);
