@@ -211,4 +211,14 @@ test("in a small window nothing moves when saved measurements are used, and an o
   expect(await Promise.all(terms.map(isInSight))).toEqual([true, true, true]);
   await page.locator("summary").click();
   await expect.poll(() => isInSight("#order-promised-day button")).toBe(true);
+  await page.locator("summary").click();
+
+  // Whoever adds several garments presses the same place again.
+  await cashier.chooseLine("zehdoozi");
+  const add = cashier.button(t.orderAddGarment);
+  await cashier.waitForFocus(add);
+  const place = await add.boundingBox();
+  await add.click();
+  await page.getByRole("heading", { name: `${t.orderGarment} 1` }).waitFor();
+  expect(await add.boundingBox()).toEqual(place);
 });

@@ -37,7 +37,9 @@ export function Rail({ model }: RailProps) {
     <div data-order-rail="new" className="flex w-(--order-rail-width) shrink-0 flex-col border-e">
       <div
         className={cn(
-          "grid min-h-28 flex-1 grid-cols-1 grid-rows-[auto_minmax(9rem,1fr)] overflow-x-hidden overflow-y-auto [container-type:size]",
+          "grid min-h-28 flex-1 grid-cols-1 overflow-x-hidden overflow-y-auto [container-type:size]",
+          // A piece of goods or two parked orders; a garment's card below its button.
+          "grid-rows-[auto_minmax(9rem,1fr)] has-[#add-garment]:grid-rows-[auto_minmax(7.5rem,1fr)]",
           "[&:has(form,[data-slot=alert])_[data-slot=empty]]:hidden scroll-pt-16 has-[form]:scroll-pb-12",
         )}
       >
