@@ -7,7 +7,7 @@ export interface PrintFailure {
   /** In English. */
   readonly reason: string;
   readonly fault?: PrintFault | undefined;
-  /** The numbers on the papers that are missing, or the names of goods. A draft's papers have neither. */
+  /** The numbers on the papers that are missing, or the names of goods. Drafts and design sheets have neither. */
   readonly papers?: readonly string[];
 }
 

@@ -30,10 +30,9 @@ function namesOn(document: PrintDocument): readonly string[] {
       return [document.productName ?? document.barcode.value];
     case "return_slip":
       return [document.heading.reference];
-    case "tappe_design": {
-      const { garmentNumber } = document.heading;
-      return garmentNumber ? [garmentNumber] : [];
-    }
+    // Its garment's number is also on the work ticket, which may still be missing.
+    case "tappe_design":
+      return [];
     default:
       return document satisfies never;
   }

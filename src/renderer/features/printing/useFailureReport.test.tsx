@@ -50,7 +50,7 @@ test("a failed print is announced once for all orders, and stays in the header u
   act(() => noteSent([]));
   expect([indicator(), toast.getToasts()]).toEqual([null, []]);
 
-  const { job, receipt, slip, workTicket } = samplePapers("en");
+  const { job, receipt, slip, workTicket, design } = samplePapers("en");
   const send = (unprinted: string, isPreview: boolean, ...documents: Parameters<typeof job>) =>
     act(async () => {
       const jam = appError("INTERNAL_ERROR", "Jammed.", { unprinted });
@@ -61,7 +61,7 @@ test("a failed print is announced once for all orders, and stays in the header u
   await send("0 1", false, receipt, workTicket);
   await send("0", false, slip);
   expect(toast.getToasts()).toMatchObject([{ title: expect.stringMatching(/R-\W*000132 · T3-\W*0046\W*$/) }]);
-  await send("", false, slip);
+  await send("", false, slip, design);
   await send("", true, receipt);
   expect(indicator()).not.toBeNull();
   await send("", true, workTicket);
