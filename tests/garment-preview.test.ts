@@ -195,6 +195,10 @@ test("customising saves into the design, never this customer's strip, and a copy
   await cashier.use(cashier.button(t.previewExpandAction));
   await cashier.use(cashier.button(t.designEdit));
   await dialog.getByText(t.tdUpToDate, { exact: true }).waitFor();
+  // A window that gets too small for the preview's column leaves its dialog open.
+  await page.setViewportSize({ width: 1024, height: 720 });
+  await page.locator("[data-sidebar-collapsed]").waitFor();
+  await page.setViewportSize({ width: 1366, height: 768 });
   await cashier.use(cashier.button(t.tdLinksShow));
   const links = dialog.getByRole("region", { name: t.tdLinksTitle });
   const ring = links.getByRole("listitem").filter({ hasText: t.tdGroupRing.replace("{n}", "1") });

@@ -72,7 +72,7 @@ test("an order can be taken when the pictures of its garments could not be read"
         garment={{ businessLine: "mens", chain, entries: [] }}
         answering={undefined}
         exportName={undefined}
-        liesOverForm={false}
+        preview={{ isOpen: true, liesOverForm: false }}
       />
       The order
     </>,

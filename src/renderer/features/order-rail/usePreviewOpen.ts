@@ -9,6 +9,8 @@ const ROOM_FOR_COLUMNS = 960;
 /** With less than this, the preview takes room that the form can use. */
 const ROOM_TO_SPARE = 1100;
 
+export type PreviewOpen = ReturnType<typeof usePreviewOpen>;
+
 /**
  * Whether the garment's preview is shown. Taking and amending an order share the choice. Until somebody chooses, it is open
  * where there is room to spare, and for garments that carry a pattern. Where its column has no room, as beside an open menu
@@ -25,5 +27,7 @@ export function usePreviewOpen(businessLine: BusinessLine | undefined) {
   const [isOver, setOver] = useState(false);
   const liesOverForm = width < ROOM_FOR_COLUMNS;
   const [isOpen, setOpen] = liesOverForm ? [isOver, setOver] : [hasColumn, setHasColumn];
-  return { isOpen, setOpen, liesOverForm, columns, onFormFocus: () => setOver(false) };
+  /** Its dialog may be open when the window gets smaller, so the pane is hidden then, and stays. */
+  const isKept = hasColumn || isOver;
+  return { isOpen, isKept, setOpen, liesOverForm, columns, onFormFocus: () => setOver(false) };
 }

@@ -3,7 +3,7 @@ import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
 import { useAskBeforeLeaving } from "#ui/components/useAskBeforeLeaving.ts";
-import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
+import { type PreviewOpen, usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PreviewPane, PreviewToggle } from "#ui/features/tappe/preview/PreviewPane.tsx";
 import { BackLink } from "#ui/routes/ButtonLink.tsx";
 import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
@@ -31,9 +31,7 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
         <div className="contents" onFocus={preview.onFormFocus}>
           <DetailPane model={model} />
         </div>
-        {preview.isOpen && model.selected && (
-          <PreviewColumn model={model} row={model.selected} liesOverForm={preview.liesOverForm} />
-        )}
+        {preview.isKept && model.selected && <PreviewColumn model={model} row={model.selected} preview={preview} />}
       </div>
       {model.rows.length === 0 && <div className="flex justify-end border-t bg-card p-near">{backLink}</div>}
       {question}
@@ -44,10 +42,10 @@ export function AmendOrderView({ model }: { readonly model: AmendModel }) {
 interface PreviewColumnProps {
   readonly model: AmendModel;
   readonly row: AmendRow;
-  readonly liesOverForm: boolean;
+  readonly preview: PreviewOpen;
 }
 
-function PreviewColumn({ model, row, liesOverForm }: PreviewColumnProps) {
+function PreviewColumn({ model, row, preview }: PreviewColumnProps) {
   const { chain, designs, opened, saving } = model;
   const { entries, designSetId } = row.garment;
   const { order } = model.view;
@@ -68,7 +66,7 @@ function PreviewColumn({ model, row, liesOverForm }: PreviewColumnProps) {
       garment={{ businessLine: order.businessLine, chain, entries, pickedSetId: designSetId, ordered }}
       answering={saving ? undefined : { onEntry: model.setEntry, onPick: model.pickDesign }}
       exportName={exportName}
-      liesOverForm={liesOverForm}
+      preview={preview}
     />
   );
 }

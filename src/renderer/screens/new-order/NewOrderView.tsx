@@ -10,7 +10,7 @@ import { Latin } from "#ui/components/Latin.tsx";
 import { Screen, ScreenHeader } from "#ui/components/Screen.tsx";
 import { MoneyToRefund } from "#ui/features/customers/Standing.tsx";
 import { useIsDeclared } from "#ui/features/fiscal/fiscal-hooks.ts";
-import { usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
+import { type PreviewOpen, usePreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { PaymentDialog } from "#ui/features/payments/PaymentDialog.tsx";
 import { useMoneyRefusal } from "#ui/features/payments/useMoneyRefusal.ts";
 import { setPrintPreview, usePrintPreview } from "#ui/features/printing/usePrintPreview.ts";
@@ -66,7 +66,7 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
             <MoneyToRefund standing={model.order.standing} />
           </div>
         </div>
-        {preview.isOpen && <PreviewColumn model={model} liesOverForm={preview.liesOverForm} />}
+        {preview.isKept && <PreviewColumn model={model} preview={preview} />}
       </div>
       {/* No closing animation, so that the next order accepts keys at once. */}
       {model.taking.isPaymentOpen && <Checkout model={model} refusal={refusal} />}
@@ -76,10 +76,10 @@ export function NewOrderView({ model }: { readonly model: NewOrderModel }) {
 
 interface PreviewColumnProps {
   readonly model: NewOrderModel;
-  readonly liesOverForm: boolean;
+  readonly preview: PreviewOpen;
 }
 
-function PreviewColumn({ model: { order, editor, writer, saving }, liesOverForm }: PreviewColumnProps) {
+function PreviewColumn({ model: { order, editor, writer, saving }, preview }: PreviewColumnProps) {
   const { draft, chain, customer } = order;
   const { businessLine } = draft;
   if (!businessLine || !editor.selected || editor.goodsMode) return null;
@@ -96,7 +96,7 @@ function PreviewColumn({ model: { order, editor, writer, saving }, liesOverForm 
             }
       }
       exportName={customer?.name ? { customerName: customer.name } : undefined}
-      liesOverForm={liesOverForm}
+      preview={preview}
     />
   );
 }

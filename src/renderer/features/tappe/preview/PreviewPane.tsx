@@ -7,6 +7,7 @@ import { cn } from "#ui/components/cn.ts";
 import { planPreview } from "#ui/features/image-libraries/preview-plan.ts";
 import { PreviewLoading } from "#ui/features/image-libraries/PreviewBody.tsx";
 import { useImageLibraries } from "#ui/features/image-libraries/useImageLibraries.ts";
+import type { PreviewOpen } from "#ui/features/order-rail/usePreviewOpen.ts";
 import { GarmentPreview } from "#ui/features/tappe/preview/GarmentPreview.tsx";
 import type { TappeAdjust, TappeExportName } from "#ui/features/tappe/preview/order-design.ts";
 import type { PreviewedGarment } from "#ui/features/tappe/preview/useTappeSetResolution.ts";
@@ -24,11 +25,11 @@ interface PreviewPaneProps {
   /** `undefined` while the screen takes no answers. */
   readonly answering: Pick<TappeAdjust, "onEntry" | "onPick"> | undefined;
   readonly exportName: TappeExportName | undefined;
-  readonly liesOverForm: boolean;
+  readonly preview: Pick<PreviewOpen, "isOpen" | "liesOverForm">;
 }
 
 /** The preview column of an order screen. Its width is fixed, so that the picture keeps its size while the form changes. */
-export function PreviewPane({ garment, answering, exportName, liesOverForm }: PreviewPaneProps) {
+export function PreviewPane({ garment, answering, exportName, preview }: PreviewPaneProps) {
   const t = useStrings();
   const navigate = useNavigate();
   const { businessLine, chain, entries } = garment;
@@ -52,7 +53,8 @@ export function PreviewPane({ garment, answering, exportName, liesOverForm }: Pr
       aria-label={t.previewTitle}
       className={cn(
         "flex w-(--preview-width) shrink-0 flex-col border-s bg-card",
-        liesOverForm && "absolute inset-y-0 end-0 z-1 shadow-float",
+        preview.liesOverForm && "absolute inset-y-0 end-0 z-1 shadow-float",
+        !preview.isOpen && "hidden",
       )}
     >
       <Suspense fallback={<PreviewLoading />}>
