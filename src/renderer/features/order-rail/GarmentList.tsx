@@ -60,7 +60,7 @@ export function GarmentList(props: GarmentListProps) {
   const { composed, disabled, closedNote, onAdd, onRepeat } = props;
   const t = useStrings();
   const actions = (
-    <div className="sticky top-0 z-1 -mb-near flex gap-near bg-background pb-near before:absolute before:inset-x-0 before:bottom-full before:h-near before:bg-background *:flex-1">
+    <div className="sticky top-0 z-1 -mb-near flex gap-near bg-background pb-near before:absolute before:inset-x-0 before:bottom-full before:h-near before:bg-background *:flex-1 *:px-near">
       {/* With the focus it brings the room for a card into sight. In a low window, the first card would move it. */}
       <Button
         id={ADD_GARMENT_ID}
