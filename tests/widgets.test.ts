@@ -461,7 +461,7 @@ it("takes a split payment by keyboard alone, losing no digit, and sends the unsa
 });
 
 it("shows the payment's buttons above a keyboard on the screen, and scrolls to the rest", async () => {
-  await page.setViewportSize({ width: 1024, height: 400 });
+  await page.setViewportSize({ width: 1024, height: 320 });
   onTestFinished(() => page.setViewportSize({ width: 1366, height: 768 }));
   await open("payment", "en");
   await page.getByRole("button", { name: "New order" }).click();
