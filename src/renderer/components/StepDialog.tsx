@@ -1,12 +1,12 @@
 import { type ReactNode, type RefObject, useEffect, useRef } from "react";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogNotices,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
-  DialogNotices,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { controlsIn } from "#ui/components/focus/tab-stops.ts";

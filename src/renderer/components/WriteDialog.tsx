@@ -3,12 +3,12 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogNotices,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
-  DialogNotices,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { MoneyRefusalScope, useMoneyRefusals } from "#ui/components/money-refusals.tsx";

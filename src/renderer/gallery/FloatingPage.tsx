@@ -9,11 +9,11 @@ import { toast } from "sonner";
 import { Button } from "#ui/components/Button.tsx";
 import { Combobox, ComboboxContent, ComboboxInput, ComboboxItem, ComboboxList } from "#ui/components/Combobox.tsx";
 import {
-  DialogContent,
   DialogCancel,
-  DialogHeader,
+  DialogContent,
   DialogDescription,
   DialogFooter,
+  DialogHeader,
   DialogNotices,
   DialogScrollBody,
   DialogTitle,

@@ -1,7 +1,7 @@
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogHeader,
   DialogScrollBody,
   DialogTitle,
 } from "#ui/components/dialog-parts.tsx";

@@ -2,12 +2,12 @@ import type { FormEvent, ReactNode } from "react";
 import { cn } from "#ui/components/cn.ts";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogNotices,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
-  DialogNotices,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { FIXED_TOP } from "#ui/components/modals.tsx";

@@ -14,7 +14,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
-import { DialogScrollBody, DialogFooter } from "#ui/components/dialog-parts.tsx";
+import { DialogFooter, DialogScrollBody } from "#ui/components/dialog-parts.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { MoneyText } from "#ui/components/MoneyText.tsx";
 import { Row, Rows } from "#ui/components/Row.tsx";

@@ -7,14 +7,14 @@ import { Badge } from "#ui/components/Badge.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import { Choice } from "#ui/components/Choice.tsx";
 import {
-  DialogContent,
   DialogClose,
+  DialogContent,
   DialogDescription,
+  DialogFooter,
   DialogMessage,
   DialogNotices,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import type { FinalFocus } from "#ui/components/focus/modal-focus.tsx";

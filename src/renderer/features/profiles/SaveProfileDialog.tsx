@@ -14,12 +14,12 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogNotices,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
-  DialogNotices,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";

@@ -5,12 +5,12 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
   DialogMessage,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";

@@ -8,11 +8,11 @@ import { Checkbox } from "#ui/components/Checkbox.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field } from "#ui/components/Field.tsx";

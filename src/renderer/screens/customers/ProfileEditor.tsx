@@ -13,13 +13,13 @@ import type { CurrencyCode } from "#shared/constants/currencies.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
-  DialogContent,
-  DialogHeader,
   DialogCancel,
+  DialogContent,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { firstFieldIdOf, focusField } from "#ui/features/garment-form/field-anchors.ts";

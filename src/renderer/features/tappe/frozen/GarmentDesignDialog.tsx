@@ -15,8 +15,8 @@ import { shortReason } from "#shared/utils/unknown-values.ts";
 import { Badge } from "#ui/components/Badge.tsx";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogHeader,
   DialogScrollBody,
   DialogTitle,
 } from "#ui/components/dialog-parts.tsx";

@@ -4,8 +4,8 @@ import { foldLettersForMatching, someContain } from "#shared/utils/text-folding.
 import { Button } from "#ui/components/Button.tsx";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogHeader,
   DialogScrollBody,
   DialogTitle,
 } from "#ui/components/dialog-parts.tsx";

@@ -5,8 +5,8 @@ import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogHeader,
   DialogScrollBody,
   DialogTitle,
 } from "#ui/components/dialog-parts.tsx";

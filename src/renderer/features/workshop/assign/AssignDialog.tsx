@@ -7,12 +7,12 @@ import { Caption } from "#ui/components/Caption.tsx";
 import { cn } from "#ui/components/cn.ts";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogNotices,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
-  DialogNotices,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { Latin } from "#ui/components/Latin.tsx";

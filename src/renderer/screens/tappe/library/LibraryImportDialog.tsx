@@ -8,12 +8,12 @@ import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
 import {
   DialogContent,
-  DialogHeader,
   DialogDescription,
+  DialogFooter,
+  DialogHeader,
   DialogMessage,
   DialogScrollBody,
   DialogTitle,
-  DialogFooter,
 } from "#ui/components/dialog-parts.tsx";
 import { Dialog } from "#ui/components/Dialog.tsx";
 import { Field, FieldGroup } from "#ui/components/Field.tsx";
