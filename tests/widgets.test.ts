@@ -256,7 +256,7 @@ it("two quick Tabs stay in a dialog, and whatever opened it has the focus again 
   await pressAtOnce("Tab", "Tab", "Tab", "Tab", "Tab");
   expect(await page.locator(":focus").textContent()).toBe("Discard");
   await pressAtOnce("Escape", "Tab");
-  expect(await page.locator(":focus").textContent()).toBe("Capped dialog");
+  expect(await page.locator(":focus").textContent()).toBe("Long dialog");
 });
 
 it("whatever opened a list, a menu or a calendar has the focus again before that has faded out", async () => {

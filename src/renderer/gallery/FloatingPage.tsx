@@ -131,11 +131,11 @@ function SavingDialog() {
   );
 }
 
-function CappedDialog() {
+function LongDialog() {
   const say = useSampleText();
   return (
     <Dialog>
-      <Opener name="Capped dialog" />
+      <Opener name="Long dialog" />
       <DialogContent className="sm:max-w-2xl">
         <DialogHeader>
           <DialogTitle>{say("اندازه‌های ذخیره‌شده", "محفوظ ناپ", "Saved measurements")}</DialogTitle>
@@ -174,7 +174,7 @@ export function FloatingPage() {
       <Panel title="Dialog, AlertDialog, Sheet" className="col-span-2">
         <div className="flex flex-wrap gap-near">
           <SavingDialog />
-          <CappedDialog />
+          <LongDialog />
           {(["right", "left", "top", "bottom"] as const).map((side) => (
             <Sheet key={side}>
               <Opener name={`Sheet ${side}`} />
