@@ -6,7 +6,7 @@ import { money } from "#shared/utils/money.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { Cashier } from "./cashier.ts";
 import { clockForOneDay } from "./movable-clock.ts";
-import { type RunningTill, startTill } from "./running-till.ts";
+import { type RunningTill, SCALED_WINDOW, startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000 };
 const ZONE = tradingZoneFor("AE");
@@ -37,8 +37,7 @@ test("a manager closes a day of two tills offline, files it again after a refusa
   await day.getByText("747.25").waitFor();
   expect(await day.innerText()).toContain("U-0001");
 
-  // A laptop's at 125 %.
-  await page.setViewportSize({ width: 1093, height: 574 });
+  await till.resize(SCALED_WINDOW);
   const areBoxesInSight = () =>
     page.evaluate(`[...document.querySelectorAll("[role=dialog] input")].every((box) => {
       const { x, y, width, height } = box.getBoundingClientRect();

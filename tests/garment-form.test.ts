@@ -6,7 +6,7 @@ import { changed } from "#dev/head-office/devices.ts";
 import type { Strings } from "#ui/strings/string-table.ts";
 import { Cashier } from "./cashier.ts";
 import { openOrderAsManager, startGarment } from "./garment-page.ts";
-import { startTill } from "./running-till.ts";
+import { SCALED_WINDOW, startTill } from "./running-till.ts";
 
 const PICTURES = join(import.meta.dirname, "..", "build", "screenshots");
 mkdirSync(PICTURES, { recursive: true });
@@ -126,7 +126,7 @@ test("the notice of a missing answer moves nothing as it goes, so a double click
   const option = page.locator("label:has([role=radio])").last();
   const place = async () => (await option.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 };
   const { y: top, height } = await place();
-  await page.setViewportSize({ width: 1366, height: Math.ceil(top + height) + 20 });
+  await till.resize({ width: 1366, height: Math.ceil(top + height) + 20 });
   const before = await place();
   await page.mouse.click(before.x + before.width / 2, before.y + height / 2);
   await option.locator("[aria-checked=true]").waitFor();
@@ -143,7 +143,7 @@ test("in a small window a garment's price stands free of the note that something
   onTestFinished(() => till.stop());
   const cashier = await Cashier.pairAndSignIn(till);
   const { page, t } = cashier;
-  await page.setViewportSize({ width: 1024, height: 720 });
+  await till.resize({ width: 1024, height: 720 });
   await cashier.openNewOrder();
   await cashier.chooseLine("womens");
   await cashier.addGarment();
@@ -162,7 +162,7 @@ test("in a small window nothing moves when saved measurements are used, and an o
   const cashier = await Cashier.pairAndSignIn(till);
   const { page, t } = cashier;
   const { archive } = till.office;
-  await page.setViewportSize({ width: 1024, height: 720 });
+  await till.resize({ width: 1024, height: 720 });
   const saved = archive.all("customer_profiles").find(({ businessLine }) => businessLine === "mens");
   await cashier.openNewOrder();
   await cashier.chooseLine("mens");
@@ -182,7 +182,7 @@ test("in a small window nothing moves when saved measurements are used, and an o
   expect(await places()).toEqual(before);
 
   // A long name and what the shop owes push nothing out of sight that the order still needs.
-  await page.setViewportSize({ width: 1093, height: 574 });
+  await till.resize(SCALED_WINDOW);
   const paid = archive.all("orders").findLast((order) => order.paymentStatus === "paid" && !order.cancelledAt);
   const garments = archive.all("order_details").filter(({ orderId }) => orderId === paid?.id);
   const owed = archive.get("customers", paid?.customerId ?? "");

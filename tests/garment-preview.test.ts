@@ -12,7 +12,7 @@ import { pathTo, ROUTES } from "#ui/routes/route-table.ts";
 import { fill } from "#ui/strings/fill.ts";
 import { Cashier } from "./cashier.ts";
 import { exportedFile, startEmbroideredGarment } from "./preview-page.ts";
-import { type RunningTill, startTill } from "./running-till.ts";
+import { type RunningTill, SCALED_WINDOW, startTill } from "./running-till.ts";
 
 const WAIT = { timeout: 40_000, interval: 50 };
 
@@ -59,7 +59,7 @@ test("a line without designs stacks its pictures at one scale, and loads no patt
   // In a small window the form needs the room until somebody asks for the preview. Beside the open menu it covers the form,
   // and shows what is missing there.
   const menu = page.locator("[data-sidebar=trigger]");
-  await page.setViewportSize({ width: 1093, height: 574 });
+  await till.resize(SCALED_WINDOW);
   await pane.waitFor({ state: "detached" });
   await cashier.use(cashier.button(t.previewShowAction));
   await pane.waitFor();
@@ -70,7 +70,7 @@ test("a line without designs stacks its pictures at one scale, and loads no patt
   await cashier.press("F10");
   await pane.waitFor({ state: "detached" });
   await menu.click();
-  await page.setViewportSize({ width: 1366, height: 768 });
+  await till.resize();
 
   const folder = join(till.userData, "parts");
   for (const [code, width] of Object.entries({ collar: 300, body: 600 })) {
@@ -196,9 +196,9 @@ test("customising saves into the design, never this customer's strip, and a copy
   await cashier.use(cashier.button(t.designEdit));
   await dialog.getByText(t.tdUpToDate, { exact: true }).waitFor();
   // A window that gets too small for the preview's column leaves its dialog open.
-  await page.setViewportSize({ width: 1024, height: 720 });
+  await till.resize({ width: 1024, height: 720 });
   await page.locator("[data-sidebar-collapsed]").waitFor();
-  await page.setViewportSize({ width: 1366, height: 768 });
+  await till.resize();
   await cashier.use(cashier.button(t.tdLinksShow));
   const links = dialog.getByRole("region", { name: t.tdLinksTitle });
   const ring = links.getByRole("listitem").filter({ hasText: t.tdGroupRing.replace("{n}", "1") });

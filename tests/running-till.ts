@@ -2,7 +2,7 @@ import { type ChildProcess, execFileSync, spawn, spawnSync } from "node:child_pr
 import { existsSync, mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import { chromium, type Page } from "playwright-core";
+import { type CDPSession, chromium, type Page } from "playwright-core";
 import { BRIDGE_KEY, type InvokeChannel } from "#bridge/channels.ts";
 import type { AnswerOf, IpcResult, RequestOf } from "#bridge/contract.ts";
 import { changed } from "#dev/head-office/devices.ts";
@@ -59,6 +59,17 @@ export async function startSecondTill({ office, options }: RunningTill): Promise
   return till;
 }
 
+interface WindowSize {
+  readonly width: number;
+  readonly height: number;
+  readonly pixelRatio?: number;
+}
+
+const USUAL_WINDOW: WindowSize = { width: 1366, height: 768 };
+
+/** Maximised on a laptop whose 1366 x 768 pixels Windows scales up to 125 %. */
+export const SCALED_WINDOW: WindowSize = { width: 1093, height: 543, pixelRatio: 1.25 };
+
 export class RunningTill {
   readonly office: HeadOffice;
   readonly options: TillOptions;
@@ -70,6 +81,7 @@ export class RunningTill {
   readonly #edition: Edition;
   #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
   #page: Page | undefined;
+  #devtools: CDPSession | undefined;
 
   constructor(office: HeadOffice, appData: string, options: TillOptions = {}) {
     this.office = office;
@@ -91,7 +103,8 @@ export class RunningTill {
     this.#program = { process, ended: new Promise((resolve) => process.once("exit", resolve)) };
     const page = await untilThere(() => findPage(profile));
     page.setDefaultTimeout(PATIENCE_MS);
-    await page.setViewportSize({ width: 1366, height: 768 });
+    this.#devtools = await page.context().newCDPSession(page);
+    await this.resize();
     page.on("pageerror", ({ message }) => this.pageErrors.push(message));
     page.on(
       "console",
@@ -99,6 +112,15 @@ export class RunningTill {
     );
     this.options.clock?.follow(page);
     this.#page = page;
+  }
+
+  /**
+   * The only way to change the window in a test: the page's `setViewportSize` has no pixel ratio, and Chromium applies the
+   * styles for another ratio only if the size changes with it.
+   */
+  async resize({ width, height, pixelRatio = 1 }: WindowSize = USUAL_WINDOW): Promise<void> {
+    const metrics = { width, height, deviceScaleFactor: pixelRatio, mobile: false };
+    await this.#devtools?.send("Emulation.setDeviceMetricsOverride", metrics);
   }
 
   /** Starts the program once more over the same folders, as a person who clicks its icon again. */

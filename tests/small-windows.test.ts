@@ -67,11 +67,13 @@ test.concurrent.for(["US", "PK"] as const)(
 
     const faults: string[] = [];
     const sizes = [...SMALL_WINDOWS];
+    let current;
     for (const scene of [...routeScenes(records), ...filled]) {
       await show(scene, manager);
       for (const size of sizes) {
-        if (size.width !== page.viewportSize()?.width) {
-          await page.setViewportSize(size);
+        if (size !== current) {
+          await till.resize(size);
+          current = size;
           await waitUntilStill(page);
         }
         const found = (await findLayoutFaults(page)).filter((fault) => UNREACHABLE.test(fault));

@@ -129,16 +129,15 @@ class ShotCollection {
     await paintIn(page, "light");
     for (let scrolls = 0; scrolls < MAX_SCROLLS && (await scrollOn(page)); scrolls++) await this.#shoot(scene);
     await scrollBack(page);
-    const usualSize = page.viewportSize();
     for (const size of SMALL_WINDOWS) {
-      await page.setViewportSize(size);
+      await this.#till.resize(size);
       await waitUntilStill(page);
       const found = (await findLayoutFaults(page)).filter((finding) => !usualFaults.includes(finding));
       for (const finding of found) this.note(scene, `at ${size.width} x ${size.height}: ${finding}`);
       await this.#shoot(scene);
     }
     // The next scene may go on from here.
-    if (usualSize) await page.setViewportSize(usualSize);
+    await this.#till.resize();
   }
 
   note(scene: string, finding: string): void {

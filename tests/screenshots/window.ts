@@ -1,15 +1,13 @@
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { rolldown } from "rolldown";
+import { SCALED_WINDOW } from "../running-till.ts";
 
 const bundle = await rolldown({ input: join(import.meta.dirname, "../pages/layout-faults.ts"), platform: "browser" });
 const { output } = await bundle.generate({ format: "iife", name: "layout" });
 
-/** The smallest window that the till allows, and that of a laptop with 1366 x 768 pixels at 125 %. */
-export const SMALL_WINDOWS = [
-  { width: 1024, height: 720 },
-  { width: 1093, height: 574 },
-];
+/** The smallest window that the till allows, and that of a laptop whose display is scaled up. */
+export const SMALL_WINDOWS = [{ width: 1024, height: 720 }, SCALED_WINDOW];
 
 export const findLayoutFaults = (page: Page): Promise<string[]> =>
   page.evaluate(`{ ${output[0].code}; layout.findLayoutFaults() }`);
