@@ -80,8 +80,7 @@ export class RunningTill {
   readonly #appData: string;
   readonly #edition: Edition;
   #program: { readonly process: ChildProcess; readonly ended: Promise<unknown> } | undefined;
-  #page: Page | undefined;
-  #devtools: CDPSession | undefined;
+  #window: { readonly page: Page; readonly devtools: CDPSession } | undefined;
 
   constructor(office: HeadOffice, appData: string, options: TillOptions = {}) {
     this.office = office;
@@ -92,8 +91,12 @@ export class RunningTill {
 
   /** The window's page, since the last start. */
   get page(): Page {
-    if (!this.#page) throw new Error("The till is not running.");
-    return this.#page;
+    return this.#shown.page;
+  }
+
+  get #shown() {
+    if (!this.#window) throw new Error("The till is not running.");
+    return this.#window;
   }
 
   async start(program?: string): Promise<void> {
@@ -103,7 +106,7 @@ export class RunningTill {
     this.#program = { process, ended: new Promise((resolve) => process.once("exit", resolve)) };
     const page = await untilThere(() => findPage(profile));
     page.setDefaultTimeout(PATIENCE_MS);
-    this.#devtools = await page.context().newCDPSession(page);
+    this.#window = { page, devtools: await page.context().newCDPSession(page) };
     await this.resize();
     page.on("pageerror", ({ message }) => this.pageErrors.push(message));
     page.on(
@@ -111,16 +114,21 @@ export class RunningTill {
       (message) => message.type() === "error" && this.pageErrors.push(`${message.text()} (${message.location().url})`),
     );
     this.options.clock?.follow(page);
-    this.#page = page;
   }
 
   /**
-   * The only way to change the window in a test: the page's `setViewportSize` has no pixel ratio, and Chromium applies the
-   * styles for another ratio only if the size changes with it.
+   * Not by the page's `setViewportSize`, which knows no pixel ratio. Both change at once: after a change of the ratio alone,
+   * Chromium applies the styles for it only with the next size.
    */
   async resize({ width, height, pixelRatio = 1 }: WindowSize = USUAL_WINDOW): Promise<void> {
     const metrics = { width, height, deviceScaleFactor: pixelRatio, mobile: false };
-    await this.#devtools?.send("Emulation.setDeviceMetricsOverride", metrics);
+    await this.#shown.devtools.send("Emulation.setDeviceMetricsOverride", metrics);
+  }
+
+  /** Saves a picture of the window. The page's `screenshot` would set the pixel ratio back to 1. */
+  async saveScreenshot(path: string): Promise<void> {
+    const { data } = await this.#shown.devtools.send("Page.captureScreenshot", { format: "png" });
+    writeFileSync(path, data, "base64");
   }
 
   /** Starts the program once more over the same folders, as a person who clicks its icon again. */

@@ -81,7 +81,7 @@ test.concurrent.for(["US", "PK"] as const)(
           found.push(...(await listFaults(page)));
         if (!(await isMenuWhole(page))) found.push("the menu goes on below its edge");
         const picture = `${country}-${scene.name}-${size.width}.png`;
-        if (found.length > 0) await page.screenshot({ path: join(PICTURES, picture), animations: "disabled" });
+        if (found.length > 0) await till.saveScreenshot(join(PICTURES, picture));
         faults.push(...found.map((fault) => `${scene.name}, ${size.width} wide: ${fault}`));
       }
       // The next scene opens in the size that this one ended with.

@@ -156,7 +156,7 @@ class ShotCollection {
   async #shoot(scene: string): Promise<void> {
     const earlier = this.#pictures.get(scene) ?? [];
     const path = join(this.#folder, `${scene}-${earlier.length + 1}.png`);
-    await this.#till.page.screenshot({ path, animations: "disabled" });
+    await this.#till.saveScreenshot(path);
     this.#pictures.set(scene, [...earlier, path]);
   }
 }

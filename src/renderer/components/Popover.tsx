@@ -21,7 +21,7 @@ export function PopoverContent({
   ...props
 }: PartProps<typeof KitPopover.Popup> & Placement) {
   return (
-    <KitPopover.Portal className="relative z-50">
+    <KitPopover.Portal className="fixed inset-x-0 top-0 z-50">
       {/* Where neither side has room for all of it, it covers its trigger: `sticky` keeps it in the window. */}
       <KitPopover.Positioner sticky className="z-50" {...{ side, sideOffset, align, alignOffset }}>
         <KitPopover.Popup

@@ -100,7 +100,10 @@ export const DialogNotices = ({ error, children }: DialogNoticesProps) => (
     ref={scrollStop}
     data-slot="dialog-notices"
     // Scrolls only where the window has hardly any height left, as above a keyboard on the screen.
-    className={cn("max-h-[40dvh] shrink-0 overflow-y-auto px-group *:mb-field", children && "min-h-15")}
+    className={cn(
+      "max-h-[40dvh] shrink-0 overflow-y-auto px-group *:mb-field has-[>:not(:empty)]:border-t has-[>:not(:empty)]:pt-field",
+      children && "min-h-18",
+    )}
   >
     {children}
     <ErrorRegion error={error} />

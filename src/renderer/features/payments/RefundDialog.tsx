@@ -118,7 +118,7 @@ function RefundForm(props: RefundFormProps) {
           <h3 className="font-title">{t.paymentRefundComingOff}</h3>
           <p className="text-xs text-muted-foreground">{t.paymentRefundAdjustHint}</p>
         </div>
-        <div className="grid grid-cols-2 gap-field">
+        <div className={cn("grid gap-field", targets.length > 1 && "grid-cols-2")}>
           {targets.map((target) => (
             <Receipt key={target.paymentId} {...{ target, brand, saving, form }} />
           ))}

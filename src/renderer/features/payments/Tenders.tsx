@@ -206,7 +206,7 @@ export function TenderTotals({ figures, currencyCode, isDeclared }: TenderTotals
   const { totalTaken, roundingTaken, feesTaken, remaining } = figures;
   const figure = (amount: number, sign?: AmountSign) => <MoneyText money={money(amount, currencyCode)} sign={sign} />;
   return (
-    <div className="grid gap-near border-t pt-field">
+    <div className="grid gap-near">
       <Rows>
         <Row label={t.paymentTotalTaken} value={figure(totalTaken)} />
         {roundingTaken > 0 && <Row label={t.orderCashRounding} value={figure(roundingTaken, "−")} />}

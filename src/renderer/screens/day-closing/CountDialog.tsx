@@ -51,7 +51,7 @@ export function CountDialog(props: CountDialogProps) {
       onKeyDown={moveOnEnter}
       notices={outcome}
       // As high as with every notice: without them the form gets the room, and the button stays where it is.
-      className="my-auto h-139 max-h-[calc(100dvh-1rem)] sm:max-w-200"
+      className="my-auto h-142 max-h-[calc(100dvh-1rem)] sm:max-w-200"
     >
       <FiguresAndFields figures={figures}>{children}</FiguresAndFields>
     </WriteDialog>

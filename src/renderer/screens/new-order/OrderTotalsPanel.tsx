@@ -89,10 +89,10 @@ function OrderCustomer({ model: { brand, order, writer, saving } }: PanelProps) 
   return (
     <>
       {/* Stays in sight while the lines are scrolled to. The figures come a moment later, and have their room before. */}
-      <div className="sticky top-0 z-1 -mb-near flex min-h-12.5 items-start gap-near bg-card">
+      <div className="sticky top-0 z-1 -mb-near flex min-h-12.5 items-start gap-near bg-card pb-tight">
         <div className="min-w-0 flex-1">
           <p className="flex flex-wrap items-center gap-x-near">
-            <bdi className="max-w-full truncate text-base font-title">{customer.name}</bdi>
+            <bdi className="max-w-full truncate text-base leading-6 font-title">{customer.name}</bdi>
             <Latin className="text-xs text-muted-foreground">{customer.phone}</Latin>
           </p>
           <p className="flex min-h-5.5 flex-wrap items-center gap-x-near">

@@ -75,14 +75,6 @@ export function MoneyPanel(props: PanelProps) {
             <MoneyRows rows={cart.money.rows} payments={cart.view.payments} />
           </div>
         )}
-        {collect > 0 && (
-          <MethodChoice
-            label={t.retPayBy}
-            value={cart.money.method}
-            disabled={cart.confirmation !== undefined}
-            onChange={cart.money.setMethod}
-          />
-        )}
         {hasLines && collect === 0 && stillToPay > 0 && (
           <p>{fill(t.retOldDebtStays, { amt: formatAmount(stillToPay, currencyCode) })}</p>
         )}
@@ -168,6 +160,15 @@ function Finish({ shop, cart }: PanelProps) {
           )}
         </p>
       </div>
+      {/* It begins with the usual method, so it has to be seen before the button is pressed. */}
+      {cart.money.collect > 0 && (
+        <MethodChoice
+          label={t.retPayBy}
+          value={cart.money.method}
+          disabled={cart.confirmation !== undefined}
+          onChange={cart.money.setMethod}
+        />
+      )}
       <Button size="lg" disabled={!cart.canSettle} aria-describedby={blockId} onClick={cart.askConfirm}>
         {shop.online ? action : t.retNeedsConnection}
         <Kbd>{SHORTCUTS.finish.label}</Kbd>

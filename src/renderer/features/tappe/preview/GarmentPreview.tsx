@@ -76,7 +76,8 @@ export function GarmentPreview(props: GarmentPreviewProps) {
       <div className="grid justify-center px-field empty:hidden">
         <ViewSwitch preview={preview} />
       </div>
-      <div ref={scrollStop} className="min-h-0 flex-1 overflow-y-auto p-field">
+      {/* With the form's room at its end, over which the shell's notices lie. */}
+      <div ref={scrollStop} className="min-h-0 flex-1 overflow-y-auto p-field pb-40">
         <ErrorRegion error={readFailure} />
         {notFound && (
           <p role="status" className="mb-near text-xs text-warning">
