@@ -181,7 +181,7 @@ const LONGEST_WITHOUT_CLOSE_DAYS = 14;
 
 /**
  * The cash from before a day that no count has: what came in late on the day closed last, and on days since that were not
- * closed. It lies in the drawers beside the day's own. Negative when more went out.
+ * closed. It is part of the day's opening float. Negative when more went out.
  */
 export const cashBeforeDay$ = (database: TillDatabase, { businessDate, ...scope }: DayInScope): Observable<number> =>
   allFiledClosings$(database, scope).pipe(

@@ -14,9 +14,9 @@ export interface CountedDay {
 }
 
 /**
- * Whoever counts a day's cash finds other money in the same drawer: after midnight the next day's, and what came in before
- * this day and after the last close. The first has its lines kept free, so that nothing moves when midnight passes or money
- * comes in meanwhile.
+ * Whoever counts a day's cash finds other money in the same drawer. After midnight the next day's, which is left out: its
+ * lines are kept free, so that nothing moves when midnight passes or money comes in meanwhile. And what came in between the
+ * last close and this day, which the opening float must not lack.
  */
 export const OtherCash = ({ notOver, ...day }: CountedDay & { readonly notOver?: string }) => (
   <div role="status" className="grid gap-near">
