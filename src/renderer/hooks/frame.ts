@@ -2,7 +2,8 @@ import { useMemo, useSyncExternalStore } from "react";
 import { isInventoryEnabled } from "#shared/business/stock/inventory-settings.ts";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { Store } from "#shared/collections/store/store.schema.ts";
-import { type BusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
+import { type BusinessDate, isNightIn, todayBusinessDate } from "#shared/utils/business-date.ts";
+import { currentInstant } from "#shared/utils/current-time.ts";
 import { type TradingZone, tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
@@ -47,3 +48,7 @@ export const useBusinessDate = (): BusinessDate | undefined => useBusinessDateIn
 export function useBusinessDateIn(zone: TradingZone | undefined): BusinessDate | undefined {
   return useSyncExternalStore(subscribeToBusinessDate, () => zone && todayBusinessDate(zone));
 }
+
+/** Whether it is after midnight, and not morning yet. The component renders again when that changes. */
+export const useIsNightIn = (zone: TradingZone): boolean =>
+  useSyncExternalStore(subscribeToBusinessDate, () => isNightIn(currentInstant(), zone));

@@ -7,12 +7,14 @@ const VIEW_PARAM = "view";
 
 export const hrefOfView = (path: string, view: string): string => `${path}?${VIEW_PARAM}=${view}`;
 
-/** Calls `show` while rendering, once for each link that was followed, also when the screen is open already. */
-export function useAskedView(show: (view: string) => void): void {
+/**
+ * Calls `show` while rendering, once for each link that was followed, also when the screen is open already. The view is
+ * `null` if the link asks for none, as the menu's do.
+ */
+export function useAskedView(show: (view: string | null) => void): void {
   const { key, search } = useLocation();
   const [shownFor, setShownFor] = useState<string>();
   if (key === shownFor) return;
   setShownFor(key);
-  const view = new URLSearchParams(search).get(VIEW_PARAM);
-  if (view !== null) show(view);
+  show(new URLSearchParams(search).get(VIEW_PARAM));
 }

@@ -62,6 +62,8 @@ test.each<[Partial<TillAlert>, string | false]>([
   [{ type: "low_stock" }, false],
   [{ type: "refund_large", subjectId: "o1" }, "/orders/o1"],
   [{ type: "cash_mismatch" }, "/day-closing"],
+  [{ type: "cash_mismatch", params: { businessDate: "2026-03-01" } }, "/day-closing?view=2026-03-01"],
+  [{ type: "day_not_closed", params: { businessDate: "2026-03-01" } }, "/day-closing?view=2026-03-01"],
   [{ type: "garments_late" }, "/garments?view=overdue"],
   [{ type: "trial_missed" }, "/trials?view=missed"],
 ])("links %j to %s", (fields, href) => {

@@ -92,7 +92,7 @@ export function alertSentence(alert: TillAlert, context: AlertWordingContext): A
 
 /** The link is offered whatever the person's capabilities: the route's guard then names what they lack. */
 export function alertAction(
-  { type, subjectId }: TillAlert,
+  { type, subjectId, params }: TillAlert,
   deviceId: string | undefined,
   t: Strings,
 ): AlertLink | undefined {
@@ -102,8 +102,11 @@ export function alertAction(
     case "order":
       if (!subjectId) return undefined;
       return { href: pathTo(ROUTES.orderSummary, { orderId: subjectId }), label: t.alActOrder };
-    case "day_closing":
-      return { href: ROUTES.dayClosing.path, label: t.tlAlActDayClose };
+    case "day_closing": {
+      const { path } = ROUTES.dayClosing;
+      const day = params["businessDate"];
+      return { href: day === undefined ? path : hrefOfView(path, String(day)), label: t.tlAlActDayClose };
+    }
     case "garments_late":
       return { href: hrefOfView(ROUTES.garments.path, "overdue"), label: t.tlAlActGarments };
     case "trials_missed":

@@ -100,7 +100,9 @@ function BranchDays({ context, brand, today }: BranchDaysProps) {
                 today={today}
                 brand={brand}
                 isJustDone={model.done !== undefined}
-                onOpenDialog={model.clearDone}
+                isAmending={model.isAmending}
+                onOpenDialog={model.openAmending}
+                onCloseDialog={model.closeAmending}
                 onAmend={model.amend}
               />
             ) : (

@@ -1,6 +1,6 @@
 import Info from "lucide-react/icons/info";
 import Pencil from "lucide-react/icons/pencil";
-import { useId, useState } from "react";
+import { useId } from "react";
 import { deriveDayClosingFigures, isAmended } from "#shared/business/day-closing/closing-figures.ts";
 import type { DayClosing } from "#shared/collections/day-closing/day-closing.schema.ts";
 import type { BusinessDate } from "#shared/utils/business-date.ts";
@@ -38,16 +38,17 @@ interface FiledCloseProps {
   readonly brand: BrandDateSettings;
   /** The screen says so already. */
   readonly isJustDone: boolean;
-  readonly onOpenDialog: () => void;
+  readonly isAmending: boolean;
+  readonly onOpenDialog: (closingId: string) => void;
+  readonly onCloseDialog: () => void;
   readonly onAmend: (input: AmendmentInput) => Promise<void>;
 }
 
 export function FiledClose(props: FiledCloseProps) {
-  const { closing, lostHere, ambiguous, isDuplicate, correctionRefused, scope, brand, onOpenDialog, onAmend } = props;
+  const { closing, lostHere, ambiguous, isDuplicate, correctionRefused, scope, brand } = props;
   const t = useStrings();
   const { can } = useSession();
   const warningId = useId();
-  const [isAmending, setAmending] = useState(false);
   const { currencyCode, zone } = scope;
   const figures = deriveDayClosingFigures(closing, currencyCode);
   const { businessDate, lines, closedAt, amendments, openingFloat, deviceId } = closing;
@@ -65,11 +66,6 @@ export function FiledClose(props: FiledCloseProps) {
   const variance = figures.computedVariance?.amount;
   const whyLocked = (ambiguous && t.dayClosingTwoOnThisTill) || (isDuplicate && t.dayClosingDuplicate);
   const warning = whyLocked || (lostHere && t.dayClosingKeptElsewhere);
-
-  function openDialog() {
-    onOpenDialog();
-    setAmending(true);
-  }
 
   return (
     <>
@@ -125,21 +121,21 @@ export function FiledClose(props: FiledCloseProps) {
           className="self-end"
           disabled={Boolean(whyLocked)}
           aria-describedby={whyLocked ? warningId : undefined}
-          onClick={openDialog}
+          onClick={() => props.onOpenDialog(closing.id)}
         >
           <Pencil />
           {t.dayClosingAmend}
         </Button>
       )}
-      {isAmending && (
+      {props.isAmending && (
         <AmendDialog
           scope={scope}
           today={props.today}
           closing={closing}
           cashChange={cashChange}
           brand={brand}
-          onAmend={onAmend}
-          onClose={() => setAmending(false)}
+          onAmend={props.onAmend}
+          onClose={props.onCloseDialog}
         />
       )}
     </>

@@ -1,4 +1,5 @@
 import { act } from "react";
+import { Link } from "react-router";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { CollectionName } from "#shared/constants/collections.ts";
 import { money } from "#shared/utils/money.ts";
@@ -9,19 +10,27 @@ import { readPullState, writePullState } from "#ui/db/replication/pull-state.ts"
 import { REPLICATION_TABLE } from "#ui/db/store/internal-tables.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
 import { finishFirstPull } from "#ui/db/testing/first-pull.ts";
+import { hrefOfView } from "#ui/routes/asked-view.ts";
 import { DayClosingScreen } from "#ui/screens/day-closing/DayClosingScreen.tsx";
 import { renderScreen, WORDS } from "#ui/screens/testing.tsx";
 
+const shownDay = () => document.querySelector("header")?.textContent;
 const buttonNamed = (text: string) => [...document.querySelectorAll("button")].find((one) => one.textContent === text);
+
+/** The day that an alert names. */
+const FORGOTTEN = "2026-03-08";
 
 async function openScreen(now: string) {
   const { database } = await openClock(now);
   const user = personWith({ id: "u", role: "store_manager" });
-  const { container, remove } = renderScreen(<DayClosingScreen />, {
-    database,
-    terminal: { deviceId: "this" },
-    session: { user, can: () => true },
-  });
+  const { container, remove } = renderScreen(
+    <>
+      <Link to="/day-closing" id="menu" />
+      <Link to={hrefOfView("/day-closing", FORGOTTEN)} id="alert" />
+      <DayClosingScreen />
+    </>,
+    { database, terminal: { deviceId: "this" }, session: { user, can: () => true } },
+  );
   onTestFinished(remove);
   const finishPull = (...collections: CollectionName[]) => finishFirstPull(database, BRANCH, collections);
   return { database, container, finishPull };
@@ -88,7 +97,6 @@ test.each([
     const { database, container, finishPull } = await openScreen(now);
     const takeAt = (at: string) =>
       documentFor("payments", { id: at, ...BRANCH, type: "payment", amount: money(500, "IRT"), paidAt: tehran(at) });
-    const shownDay = () => container.querySelector("header")?.textContent;
     await act(() => database.payments.bulkInsert(takings.map(takeAt)));
     await act(() => finishPull("day_closings", "payments"));
     await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
@@ -100,6 +108,57 @@ test.each([
     expect(container.textContent?.includes(warning)).toBe(warns);
   },
 );
+
+const closedAt = (time: string) =>
+  documentFor("day_closings", { id: time, ...BRANCH, businessDate: "2026-03-10", closedAt: tehran(time) });
+
+test.each([
+  ["the next evening comes", "2026-03-10 20:00", "2026-03-11 20:00", "2026/03/11"],
+  ["the morning comes after a night on which it was closed", "2026-03-11 00:30", "2026-03-11 06:00", "2026/03/11"],
+  ["the clock, which was ahead, is corrected", "2026-03-10 20:00", "2026-03-09 20:00", "2026/03/09"],
+])("a closed day makes way when %s", async (_when, closed, later, day) => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  const { database, finishPull } = await openScreen(closed);
+  const taken = documentFor("payments", { id: "p", ...BRANCH, amount: money(5, "IRT"), paidAt: tehran(EVENING) });
+  await act(() => database.payments.insert(taken));
+  await act(() => finishPull("day_closings", "payments"));
+  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  await act(() => database.day_closings.restore([closedAt(closed)]));
+  await shown(WORDS.dayClosingAlreadyFiled);
+  expect(shownDay()).toContain("2026/03/10");
+  vi.setSystemTime(tehran(later));
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect(shownDay()).toContain(day);
+  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)).toBeDefined());
+});
+
+test("a closed day whose count is being corrected stays at midnight", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  const { database, finishPull } = await openScreen("2026-03-10 23:59");
+  await act(() => database.day_closings.restore([closedAt("2026-03-10 20:00")]));
+  await act(() => finishPull("day_closings", "payments"));
+  await shown(WORDS.dayClosingAlreadyFiled);
+  act(() => buttonNamed(WORDS.dayClosingAmend)?.click());
+  typeInto(document.querySelector("form input") as HTMLInputElement, "500");
+  typeInto(document.querySelector("form textarea") as HTMLTextAreaElement, "Recounted");
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  await submit();
+  await shown(WORDS.dayClosingAmendDone);
+  expect(await database.day_closings.find().exec()).toMatchObject([{ amendments: [{ reason: "Recounted" }] }]);
+});
+
+test("an alert's link opens the day that it names, and the menu's entry today", async () => {
+  const { finishPull } = await openScreen("2026-03-10 09:00");
+  const follow = (id: string) => act(() => document.getElementById(id)?.click());
+  // Before the screen is there, as from the list of alerts.
+  follow("alert");
+  await act(() => finishPull("day_closings", "payments"));
+  await vi.waitFor(() => expect(shownDay()).toContain("2026/03/08"));
+  follow("menu");
+  expect(shownDay()).toContain("2026/03/10");
+  follow("alert");
+  expect(shownDay()).toContain("2026/03/08");
+});
 
 const shown = (text: string) => vi.waitFor(() => expect(document.body.textContent).toContain(text));
 const submit = () => act(async () => document.querySelector("form")?.requestSubmit());

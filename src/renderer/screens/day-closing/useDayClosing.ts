@@ -1,6 +1,5 @@
 import { useState } from "react";
-import { type BusinessDate, isNightIn, shiftBusinessDate } from "#shared/utils/business-date.ts";
-import { currentInstant } from "#shared/utils/current-time.ts";
+import { type BusinessDate, businessDateSpan, shiftBusinessDate } from "#shared/utils/business-date.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { booksArrived$, closingForDay$, type ClosingScope, missedDays$ } from "#ui/db/day-closing/reads.ts";
 import {
@@ -11,8 +10,9 @@ import {
   type FilingInput,
 } from "#ui/db/day-closing/writes.ts";
 import { unlinkedRefundsOn } from "#ui/db/returns/online-reads.ts";
-import { useInventoryOn } from "#ui/hooks/frame.ts";
+import { useInventoryOn, useIsNightIn } from "#ui/hooks/frame.ts";
 import { useFreshStream, useStream } from "#ui/hooks/streams.ts";
+import { useAskedView } from "#ui/routes/asked-view.ts";
 import { UNLINKED_WARNINGS } from "#ui/screens/day-closing/useUnlinkedRefunds.ts";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -21,26 +21,39 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
   const t = useStrings();
   const { database } = useBoot();
   const isInventoryOn = useInventoryOn();
+  const isNight = useIsNightIn(context.zone);
   const [chosenDay, setChosenDay] = useState<BusinessDate>();
   const [done, setDone] = useState<{ readonly closingId: string; readonly text: string }>();
   const [isFiling, setFiling] = useState(false);
+  const [amendedId, setAmendedId] = useState<string>();
+
+  useAskedView((view) => showDay(view !== null && businessDateSpan(view, today) > 0 ? view : undefined));
 
   const { brandId, storeId, zone, currencyCode } = context;
   const scope: ClosingScope = { brandId, storeId, zone, currencyCode };
   const booksArrived = useStream(booksArrived$, { brandId, storeId });
   const missed = useStream(missedDays$, booksArrived && { ...scope, today });
   const yesterday = shiftBusinessDate(today, -1);
-  // After midnight, the evening's takings still have to be closed. Once shown, a day stays until another is chosen.
-  const firstDay = isNightIn(currentInstant(), zone)
-    ? missed && (missed.includes(yesterday) ? yesterday : today)
-    : today;
-  if (!chosenDay && firstDay) setChosenDay(firstDay);
+  // After midnight, the evening's takings still have to be closed.
+  const firstDay = isNight ? missed && (missed.includes(yesterday) ? yesterday : today) : today;
+  // The link that opened the screen may just have asked for another.
+  if (!chosenDay && firstDay) setChosenDay((chosen) => chosen ?? firstDay);
   const businessDate = chosenDay ?? today;
   const day = useFreshStream(closingForDay$, { brandId, storeId, businessDate });
+  const isAmending = amendedId !== undefined && day?.closing?.id === amendedId;
+
+  // A closed day makes way at midnight and in the morning: whoever comes back the next evening would take it for today. A
+  // clock that was ahead can have left a day to come.
+  const partOfDay = `${today} ${isNight}`;
+  const [shownIn, setShownIn] = useState(partOfDay);
+  if (shownIn !== partOfDay) setShownIn(partOfDay);
+  const isOutdated = businessDate > today || (shownIn !== partOfDay && day?.closing);
+  if (isOutdated && !isFiling && !isAmending) showDay(undefined);
+
   // Head office may refuse a close or a correction a moment after it was saved.
   const isStillDone = day?.closing && day.closing.id === done?.closingId && !day.isDuplicate && !day.correctionRefused;
 
-  function showDay(chosen: BusinessDate) {
+  function showDay(chosen: BusinessDate | undefined) {
     setChosenDay(chosen);
     setDone(undefined);
     setFiling(false);
@@ -69,13 +82,18 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
     day: booksArrived && !chosenDay ? undefined : day,
     missed,
     showDay,
-    clearDone: () => setDone(undefined),
     isFiling,
     openFiling: () => {
       setDone(undefined);
       setFiling(true);
     },
     closeFiling: () => setFiling(false),
+    isAmending,
+    openAmending: (closingId: string) => {
+      setDone(undefined);
+      setAmendedId(closingId);
+    },
+    closeAmending: () => setAmendedId(undefined),
     file,
     amend,
   };
