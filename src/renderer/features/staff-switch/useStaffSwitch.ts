@@ -6,6 +6,7 @@ import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { leaveTypedWork } from "#ui/components/typed-work.ts";
+import { findCredentialForUser } from "#ui/db/readers.ts";
 import { announceSwitch } from "#ui/features/staff-switch/announce-switch.tsx";
 import { type Candidate, type SwitchCandidates, switchCandidates$ } from "#ui/features/staff-switch/candidates.ts";
 import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
@@ -71,13 +72,18 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
     } else setPassword("");
   };
 
-  /** Keeps the page as it is for a colleague who may open it too. Another would find it closed. */
-  function submit(person: Candidate) {
+  /**
+   * Keeps the page as it is for a colleague who may open it too. Another would find it closed, and one with a temporary
+   * password has to change that first.
+   */
+  async function submit(person: Candidate) {
+    // Taking over reads it again, and reports a failure.
+    const credential = await findCredentialForUser(database, person.id).catch(() => undefined);
     const colleague = { role: person.role, active: true };
     const mayStay = mayStayAt(pathname, (capability) =>
       can(colleague, capability, { ...(storeId && { storeId }), configs: roleConfigs }),
     );
-    if (mayStay) void takeOver(person);
+    if (mayStay && !credential?.mustChangePassword) void takeOver(person);
     else leaveTypedWork(() => void takeOver(person));
   }
 
@@ -97,7 +103,7 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
     setPassword,
     error,
     isBusy,
-    submit: () => picked && password !== "" && submit(picked),
+    submit: () => void (picked && password !== "" && submit(picked)),
     close() {
       if (!isBusy) onClose();
     },
