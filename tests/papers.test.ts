@@ -200,6 +200,9 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", () => {
       await screenshot("tags-fa");
       await page.getByRole("button", { name: "جست‌وجو", exact: true }).click();
       for (const _scan of [1, 2]) await page.keyboard.type(`${barcode}\n`);
+      // A customer comes before they are printed.
+      await cashier.press("F1");
+      await cashier.use(cashier.button(cashier.t.orderKeepEditing));
       await page.getByRole("button", { name: /^چاپ .?2.? برچسب/ }).click();
       await page.getByText("به چاپگر فرستاده شد").waitFor();
       expect(await askByPhone({ kind: "product_tags", tags: [{ variantId: variant.id, count: 1 }] })).toEqual({
@@ -214,6 +217,7 @@ describe.skipIf(!canPrint())("the papers of a shop's own documents", () => {
       await page.locator("[data-sonner-toast]", { hasText: "برای این برگه چاپگری نیست" }).waitFor();
       expect(await page.getByText("به چاپگر فرستاده شد").count()).toBe(0);
       await screenshot("tags-failed");
+      await cashier.openNewOrder();
       expect(till.pageErrors).toEqual([]);
     });
   });

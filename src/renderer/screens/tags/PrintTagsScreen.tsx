@@ -1,6 +1,7 @@
 import Printer from "lucide-react/icons/printer";
 import { Latin } from "#ui/components/Latin.tsx";
 import { Below, Screen, ScreenBody, ScreenHeader, ScreenLoading } from "#ui/components/Screen.tsx";
+import { useAskBeforeLeaving } from "#ui/components/useAskBeforeLeaving.ts";
 import { goodsCatalogue$ } from "#ui/db/catalogue/goods-catalogue.ts";
 import { productLabels$ } from "#ui/db/tags/product-labels.ts";
 import { useActiveStore, useBrand } from "#ui/hooks/frame.ts";
@@ -45,6 +46,7 @@ export function PrintTagsScreen() {
 
 function PrintTagsBody(shop: TagShop) {
   const model = useTagsScreen(shop);
+  const question = useAskBeforeLeaving(model.hasUnprinted);
   return (
     <ScreenBody className="grid scroll-pb-20 auto-rows-max content-start gap-group lg:grid-cols-[17rem_minmax(0,1fr)] lg:grid-rows-[max-content_minmax(max-content,1fr)] xl:grid-cols-[17rem_minmax(0,1fr)_17rem] xl:grid-rows-[minmax(0,1fr)]">
       <SourcePanel {...model} />
@@ -52,6 +54,7 @@ function PrintTagsBody(shop: TagShop) {
         <RowsPanel {...model} />
         <PreviewPanel {...model} />
       </Below>
+      {question}
     </ScreenBody>
   );
 }

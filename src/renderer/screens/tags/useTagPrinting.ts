@@ -15,14 +15,16 @@ export function useTagPrinting() {
   const [state, setState] = useState<{ printing: boolean; sent?: number }>({ printing: false });
   const isRunning = useRef(false);
 
-  async function print(jobs: readonly PrintJob[]): Promise<void> {
-    if (halted || isRunning.current || jobs.length === 0) return;
+  /** Resolves to whether all of them were printed, or opened in a preview. */
+  async function print(jobs: readonly PrintJob[]): Promise<boolean> {
+    if (halted || isRunning.current || jobs.length === 0) return false;
     isRunning.current = true;
     setState({ printing: true });
     const result = await sendTagJobs(jobs, preview);
     isRunning.current = false;
     setState({ printing: false, sent: !preview && result.sent > 0 ? result.sent : undefined });
     if (result.failure) reportFailure(result.failure);
+    return !result.failure;
   }
 
   return { ...state, print, halted };

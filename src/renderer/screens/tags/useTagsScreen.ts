@@ -53,7 +53,8 @@ export type TagsModel = ReturnType<typeof useTagsScreen>;
 export function useTagsScreen(shop: TagShop) {
   const { brand, store, catalogue } = shop;
   const language = resolvePrintLanguage(useLanguage().language);
-  const { edit, rows: chosenRows, ...sources } = useTagSources(shop);
+  const { edit, rows: chosenRows, madeLists, ...sources } = useTagSources(shop);
+  const [printedLists, setPrintedLists] = useState<readonly Rows[]>([]);
   const [switches, setSwitches] = useState<FieldSwitches>({});
   const [previewedId, previewRow] = useState<string>();
   const { print, ...printState } = useTagPrinting();
@@ -91,13 +92,20 @@ export function useTagsScreen(shop: TagShop) {
     },
     setCount,
     remove,
-    print: () => print(composeTagJobs(entries, fields, language, taxNote)),
+    /** Whether leaving the screen would lose a list that was made by hand and is not printed as it stands. */
+    hasUnprinted: !printState.printing && madeLists.some((list) => list.length > 0 && !printedLists.includes(list)),
+    print: async () => {
+      const isPrinted = await print(composeTagJobs(entries, fields, language, taxNote));
+      if (isPrinted) setPrintedLists((before) => [...before, chosenRows]);
+    },
   };
 }
 
+type Rows = readonly TagRow[];
+
 interface EditedDelivery {
   readonly key: string | undefined;
-  readonly rows: readonly TagRow[];
+  readonly rows: Rows;
 }
 
 const keptRowsOf = (edited: EditedDelivery | undefined, key: string | undefined) =>
@@ -108,7 +116,7 @@ function useTagSources({ brand, store, catalogue }: TagShop) {
   const deliveries = useDeliveries(brand, store);
   const [source, setSource] = useState<"delivery" | "search">("delivery");
   const [searchText, setSearchText] = useState("");
-  const [searchRows, setSearchRows] = useState<readonly TagRow[]>([]);
+  const [searchRows, setSearchRows] = useState<Rows>([]);
   const [pickedKey, pickDelivery] = useState<string>();
   const [edited, setEdited] = useState<EditedDelivery>();
 
@@ -116,7 +124,7 @@ function useTagSources({ brand, store, catalogue }: TagShop) {
   const delivered = useMemo(() => rowsOfDelivery(delivery, catalogue), [delivery, catalogue]);
   const key = delivery?.key;
   const edit = useCallback(
-    (change: (rows: readonly TagRow[]) => readonly TagRow[]) => {
+    (change: (rows: Rows) => Rows) => {
       if (source === "search") setSearchRows(change);
       else setEdited((kept) => ({ key, rows: change(keptRowsOf(kept, key) ?? delivered.rows) }));
     },
@@ -125,7 +133,20 @@ function useTagSources({ brand, store, catalogue }: TagShop) {
 
   const rows = source === "search" ? searchRows : (keptRowsOf(edited, key) ?? delivered.rows);
   const missing = source === "search" ? 0 : delivered.missing;
-  return { source, setSource, searchText, setSearchText, deliveries, delivery, pickDelivery, rows, missing, edit };
+  const madeLists = [searchRows, edited?.rows ?? []];
+  return {
+    source,
+    setSource,
+    searchText,
+    setSearchText,
+    deliveries,
+    delivery,
+    pickDelivery,
+    rows,
+    missing,
+    madeLists,
+    edit,
+  };
 }
 
 /** Read once, because rows that changed while the operator edits would reset their counts. */
