@@ -20,7 +20,7 @@ export function SlipPreview({ slip, language }: { readonly slip: Slip; readonly 
       aria-label={useStrings().retSlipPreview}
       dir={direction}
       lang={language}
-      className="grid gap-near rounded-card border bg-card p-group text-xs"
+      className="grid gap-near rounded-card border bg-paper p-group text-xs text-ink"
     >
       <header className="text-center">
         <bdi className="text-sm font-title">{heading.storeName}</bdi>
@@ -95,7 +95,7 @@ const Line = ({ label, strong, details = [], children }: LineProps) => (
       <span className="whitespace-nowrap">{children}</span>
     </p>
     {details.length > 0 && (
-      <p className="text-muted-foreground">
+      <p className="text-ink/75">
         <DotSeparated parts={details} />
       </p>
     )}
