@@ -185,7 +185,7 @@ function ImportOptions({ work, library, setLibrary, kind, setKind }: LibraryImpo
   return (
     <div className="grid grid-cols-[1fr_auto] items-start gap-group border-t pt-field">
       <div className="grid gap-tight">
-        <Field label={t.tdImportLibrary} required>
+        <Field label={t.tdImportLibrary}>
           <Input
             dir="ltr"
             autoComplete="off"
