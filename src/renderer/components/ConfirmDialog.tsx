@@ -97,7 +97,11 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
  * Has everything that would close a page or a dialog ask before it throws typed work away. Render `question`; that of a
  * dialog inside it. `leave` is for a way out that belongs to the page or the dialog itself.
  */
-export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boolean, isOpen = true) {
+export function useDiscardQuestion(
+  kind: TypedPlace["kind"],
+  hasTyped: () => boolean,
+  { isOpen = true, body }: { readonly isOpen?: boolean | undefined; readonly body?: string | undefined } = {},
+) {
   const t = useStrings();
   const [asked, setAsked] = useState<{ readonly number: number; readonly leave: () => void }>();
   const questions = useRef(0);
@@ -116,7 +120,7 @@ export function useDiscardQuestion(kind: TypedPlace["kind"], hasTyped: () => boo
       // Somebody may ask again while the last question fades out.
       key={asked.number}
       title={t.orderDiscardChangesTitle}
-      body={t.profileDiscardBody}
+      body={body ?? t.profileDiscardBody}
       action={t.orderDiscardChanges}
       cancelLabel={t.orderKeepEditing}
       variant="destructive"

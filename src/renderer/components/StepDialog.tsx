@@ -45,7 +45,7 @@ export function StepDialog(props: StepDialogProps) {
   }, [step]);
 
   return (
-    <Dialog open {...(hasTyped !== undefined && { hasTyped })} onOpenChange={() => isBusy || onClose()}>
+    <Dialog open {...(hasTyped !== undefined && { hasTyped })} isBusy={isBusy} onOpenChange={() => onClose()}>
       <DialogContent
         ref={popup}
         className={isWide ? "sm:max-w-200" : "sm:max-w-128"}

@@ -45,7 +45,7 @@ export function WriteDialog(props: WriteDialogProps) {
   }
 
   return (
-    <Dialog open onOpenChange={() => !isBusy && onClose()}>
+    <Dialog open isBusy={isBusy} onOpenChange={() => onClose()}>
       {/* Its top edge is fixed, so that a message does not move the fields. */}
       <DialogContent
         className={cn("mt-[15dvh] max-h-[calc(85dvh-1rem)] sm:max-w-112", className)}

@@ -61,7 +61,7 @@ function SavingDialog() {
       <Button variant="outline" onClick={() => setOpen(true)}>
         Dialog
       </Button>
-      <Dialog open={isOpen} onOpenChange={(open) => state !== "saving" && setOpen(open)}>
+      <Dialog open={isOpen} isBusy={state === "saving"} onOpenChange={(open) => setOpen(open)}>
         <DialogContent>
           <DialogHeader>
             <DialogTitle>{say("پس گرفتن از طراح", "ڈیزائنر سے واپس لینا", "Take back from the designer")}</DialogTitle>

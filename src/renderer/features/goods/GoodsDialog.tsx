@@ -44,7 +44,7 @@ export function GoodsDialog(props: GoodsDialogProps) {
     if (!isSaving && !refusals.anyRefused) onSubmit();
   }
   return (
-    <Dialog open {...(hasTyped !== undefined && { hasTyped })} onOpenChange={() => !isSaving && onClose()}>
+    <Dialog open {...(hasTyped !== undefined && { hasTyped })} isBusy={isSaving} onOpenChange={() => onClose()}>
       <DialogContent className={cn(FIXED_TOP, className)} finalFocus={finalFocus}>
         <form noValidate className="contents" onSubmit={submit}>
           <DialogHeader>

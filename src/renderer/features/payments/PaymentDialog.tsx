@@ -54,7 +54,7 @@ export function PaymentDialog(props: PaymentDialogProps) {
   }, [open]);
   if (opening.open !== open) setOpening({ open, count: opening.count + Number(open) });
   return (
-    <Dialog open={open} onOpenChange={(next) => saving || onOpenChange(next)} disablePointerDismissal>
+    <Dialog open={open} isBusy={saving} onOpenChange={(next) => onOpenChange(next)} disablePointerDismissal>
       <DialogContent
         className="top-[8dvh] mt-0 max-h-[88dvh] sm:max-w-220"
         showCloseButton={false}

@@ -59,7 +59,7 @@ export function RefundDialog(props: RefundDialogProps) {
   const isOwed = view.totals.computedOverpaidAmount.amount > 0;
   const description = isOwed ? t.paymentRefundDescriptionOwed : t.paymentRefundDescription;
   return (
-    <Dialog open onOpenChange={() => saving || onClose()} disablePointerDismissal>
+    <Dialog open isBusy={saving} onOpenChange={() => onClose()} disablePointerDismissal>
       {/* As high as with a warning, so that its buttons stay where they are when one comes. */}
       <DialogContent
         className={cn("top-[4dvh] mt-0 max-h-[92dvh] sm:max-w-200", targets.length > 0 && "h-158")}

@@ -116,7 +116,7 @@ export function SaveProfileDialog(props: SaveProfileDialogProps) {
   );
 
   return (
-    <Dialog open onOpenChange={(open) => !open && !isSaving && onClose()}>
+    <Dialog open isBusy={isSaving} onOpenChange={() => onClose()}>
       <DialogContent className="sm:max-w-xl">
         <DialogHeader>
           <DialogTitle>{t.profileSaveTitle}</DialogTitle>

@@ -34,7 +34,7 @@ export function RestoreDialog({ onClose, onFailed }: { readonly onClose: () => v
   const { hasFile, inspection, restored, failure, mayProceed, isWorking } = restore;
   const isRestoring = restored !== undefined;
   return (
-    <Dialog open onOpenChange={() => isRestoring || onClose()}>
+    <Dialog open isBusy={isRestoring} onOpenChange={() => onClose()}>
       <DialogContent className="sm:max-w-128" showCloseButton={!isRestoring}>
         <DialogHeader>
           <DialogTitle>{t.restoreTitle}</DialogTitle>

@@ -62,7 +62,11 @@ function OpenCart({ shop, view, onChangeTicket, onReload, onRecorded }: CartProp
   const [swappingId, setSwappingId] = useState<string>();
   const swapping = cart.returnable.find(({ orderDetailId }) => orderDetailId === swappingId);
   useShortcut("finish", cart.askConfirm);
-  const question = useAskBeforeLeaving(Object.values(cart.picks).some(({ quantity }) => quantity > 0));
+  const question = useAskBeforeLeaving(
+    Object.values(cart.picks).some(({ quantity }) => quantity > 0),
+    // Head office may have recorded it.
+    cart.unanswered && t.retDropped,
+  );
 
   return (
     <>

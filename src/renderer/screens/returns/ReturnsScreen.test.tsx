@@ -7,6 +7,7 @@ import { appError } from "#shared/errors.ts";
 import { createReturnSchema, createUnlinkedRefundSchema } from "#shared/inputs/returns.ts";
 import { seedPrintingHalted } from "#ui/boot/printing-halted.ts";
 import { pressKeys, typeInto } from "#ui/components/testing.tsx";
+import { leaveTypedWork } from "#ui/components/typed-work.ts";
 import { patchWithAudit } from "#ui/db/audit.ts";
 import type { ReplicationStatus } from "#ui/db/replication/status.ts";
 import { documentFor } from "#ui/db/testing/documents.ts";
@@ -48,6 +49,8 @@ async function enter(input: HTMLInputElement, text: string) {
   typeInto(input, text);
   await act(async () => input.form?.requestSubmit());
 }
+
+const isAsked = () => document.body.textContent.includes(t.orderDiscardChangesTitle);
 
 const scan = async (variantId: string) => enter(await box(t.retScanCart), barcodeOf(variantId));
 
@@ -410,8 +413,15 @@ test("an unanswered return is sent again for the same goods and money, and is fi
   await scan("shirt");
   await press(t.retReasonTooSmall);
   await record();
+  const leavePage = vi.fn<() => void>();
+  await act(async () => leaveTypedWork(leavePage));
+  expect([isAsked(), leavePage.mock.calls.length], "what is being recorded cannot be discarded").toEqual([false, 0]);
   await shows(t.retDropped);
   await press(t.urCancel);
+  await act(async () => leaveTypedWork(leavePage));
+  await until(isAsked);
+  expect(document.body.textContent, "it may be recorded").not.toContain(t.profileDiscardBody);
+  await press(t.orderKeepEditing);
   await press(t.retReasonDamaged);
   await press("F10");
   await shows(`${t.retSentBefore}shirt: ${t.retReasonTooSmall} · ${t.retRestock}`);
@@ -506,14 +516,20 @@ test("a refund without a ticket stays within today's price, and keeps its key on
   await shows(fill(t.urPriceTooHigh, { amt: formatMoney(toman(200)) }));
   expect(submit()?.disabled).toBe(true);
   typeInto(await box("تومان"), "200");
+  typeInto(await box(t.urNote), "A gift, without its ticket");
   await press(action);
+  const leavePage = vi.fn<() => void>();
+  const escape = new KeyboardEvent("keydown", { key: "Escape", bubbles: true });
+  await act(async () => document.querySelector("[role=dialog]")?.dispatchEvent(escape));
+  await act(async () => leaveTypedWork(leavePage));
+  expect([isAsked(), leavePage.mock.calls.length], "what is being recorded cannot be discarded").toEqual([false, 0]);
   await shows(t.retDropped);
   await press(t.urCancel);
 
   await press(t.urEntry);
   await enterCode(barcodeOf("shirt"));
   await press(t.retReasonTooSmall);
-  await shows(`${t.retSentBefore}shirt: ${t.retReasonTooBig} · ${t.retRestock}`);
+  await shows(`${t.retSentBefore}shirt: ${t.retReasonTooBig} · A gift, without its ticket · ${t.retRestock}`);
   await press(action);
   await shows("NOT_AUTHENTICATED");
   await press(action);

@@ -1,4 +1,6 @@
+import { useLayoutEffect } from "react";
 import { Spinner } from "#ui/components/Spinner.tsx";
+import { addTypedPlace, type TypedPlace } from "#ui/components/typed-work.ts";
 import { Notice } from "#ui/screens/returns/pieces.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
 
@@ -8,11 +10,15 @@ interface SendingStateProps {
   readonly refusal: string | undefined;
 }
 
+/** What is on its way can no longer be discarded, and the answer says what to hand over: nobody leaves before it comes. */
+const ON_ITS_WAY: TypedPlace = { kind: "confirmation", hasTyped: () => true, ask: () => {} };
+
 /**
  * The status of a request to head office. The live regions are always rendered, so that their changes are announced.
  */
 export function SendingState({ isSaving, isDropped, refusal }: SendingStateProps) {
   const t = useStrings();
+  useLayoutEffect(() => (isSaving ? addTypedPlace(ON_ITS_WAY) : undefined), [isSaving]);
   return (
     <>
       <div role="status" className="flex items-center gap-near text-muted-foreground empty:hidden">

@@ -55,7 +55,7 @@ export function DesignNameDialog(props: DesignNameDialogProps) {
   }
 
   return (
-    <Dialog open onOpenChange={() => isBusy || onClose()}>
+    <Dialog open isBusy={isBusy} onOpenChange={() => onClose()}>
       <DialogContent>
         <DialogHeader>
           <DialogTitle>{title}</DialogTitle>

@@ -66,7 +66,7 @@ function OpenDialog(props: AssignDialogProps) {
   }
 
   return (
-    <Dialog open onOpenChange={() => !isSaving && props.onClose()}>
+    <Dialog open isBusy={isSaving} onOpenChange={() => props.onClose()}>
       <DialogContent className={cn("mt-4 max-h-[calc(100dvh-2rem)]", isWide ? "sm:max-w-220" : "sm:max-w-136")}>
         <form noValidate className="contents" onSubmit={submit}>
           <DialogHeader className="pb-tight">
