@@ -26,15 +26,17 @@ export function SizingDialog(props: SizingDialogProps) {
   const { garment, order } = props.target;
   const model = useSizing(props);
   const { groups, destinations, dropped, isSaving } = model;
+  const giveTitle = model.goesToCutter ? t.designGiveMasterTitle : t.designGiveAnyTitle;
+  const saveAndGive = model.goesToCutter ? t.garmentSizingSaveAndGiveMaster : t.garmentSizingSaveAndGive;
   const labels: Record<Destination, string> = {
-    pool: t.garmentSizingSaveAndSend,
-    artisan: model.goesToCutter ? t.garmentSizingSaveAndGiveMaster : t.garmentSizingSaveAndGive,
+    pool: model.takesMeasurements ? t.garmentSizingSaveAndSend : t.garmentSizingSend,
+    artisan: model.takesMeasurements ? saveAndGive : giveTitle,
     nowhere: t.garmentSizingSave,
   };
 
   const buttons = (
     <>
-      <DialogCancel disabled={isSaving} />
+      <DialogCancel disabled={isSaving}>{destinations.length === 0 ? t.close : undefined}</DialogCancel>
       {destinations.map((destination) => (
         <Button
           key={destination}

@@ -3,6 +3,7 @@ import { Link } from "react-router";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { aSet } from "#pattern/testing/documents.ts";
 import { appliedAttributesToEntries } from "#shared/business/pricing/applied-attributes.ts";
+import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import type { OrderDetail } from "#shared/collections/order-detail/order-detail.schema.ts";
 import type { BusinessLine } from "#shared/constants/business-lines.ts";
 import type { Capability } from "#shared/constants/capabilities.ts";
@@ -382,12 +383,27 @@ test.each<[string, Work, boolean, string[]]>([
   ["to be cut, without the right to give", ["mens"], false, [t.garmentSizingSave]],
   ["to be changed after a trial", ["womens", { trials: [CHANGES] }], true, [t.garmentSizingSaveAndGive]],
   ["ready", ["womens", { status: "ready_for_delivery" }], true, [t.garmentSizingSave]],
+  ["held, with nothing to measure", ["alterations"], true, [t.garmentSizingSend, t.designGiveAnyTitle]],
+  ["ready, with nothing to measure", ["alterations", { status: "ready_for_delivery" }], true, []],
 ])("the measuring dialog offers only the next steps that apply: %s", async (_, work, mayAssign, labels) => {
-  await show([work], (capability) => mayAssign || capability !== "work.assign");
+  const { database } = await show([work], (capability) => mayAssign || capability !== "work.assign");
+  await act(async () => {
+    const alterations = { requiresDesignerStep: true };
+    const withAlterations = (brand: Brand) => ({
+      ...brand,
+      businessLineWorkflow: { ...brand.businessLineWorkflow, alterations },
+    });
+    await database.brands.modify(brandId, withAlterations);
+    const live = { brandId, deletedAt: "", active: true };
+    const group = { ...live, id: "neck", label: "Neck", businessLine: "mens" } as const;
+    await database.attribute_groups.insert(documentFor("attribute_groups", group));
+    const field = { ...live, id: "collar", groupId: "neck", inputType: "NUMBER" } as const;
+    await database.attribute_fields.insert(documentFor("attribute_fields", field));
+  });
   await pressButton(t.garmentsHeld);
   await pressButton(t.garmentsSize);
   const buttons = () => [...document.querySelectorAll("[role=dialog] button")].map(({ textContent }) => textContent);
-  await vi.waitFor(() => expect(buttons()).toEqual([t.cancel, ...labels]));
+  await vi.waitFor(() => expect(buttons()).toEqual([labels.length > 0 ? t.cancel : t.close, ...labels]));
 });
 
 test("who may not change orders is offered no measuring, which would be lost", async () => {

@@ -118,12 +118,14 @@ export function useSizing(props: SizingDialogProps) {
   const entersPool = hasDigitalDesigners && !startsWithCutting && !waitsForTrialChanges(garment);
   if (isRoutable && entersPool) destinations.push("pool");
   if (isRoutable && onGive) destinations.push("artisan");
-  if (destinations.length === 0) destinations.push("nowhere");
+  const takesMeasurements = groups?.length !== 0;
+  if (destinations.length === 0 && takesMeasurements) destinations.push("nowhere");
 
   const issues = stop?.kind === "blocked" ? blockingIssuesOf(stop.issues) : [];
 
   return {
     groups,
+    takesMeasurements,
     refusals,
     values,
     setValue: (fieldId: string, value: number | undefined) =>
@@ -140,7 +142,7 @@ export function useSizing(props: SizingDialogProps) {
     canRecut: onGive !== undefined && offersRecut(garment),
     warnsOfBlanks: isRoutable && fields.some(({ id }) => values[id] === undefined),
     goesToCutter: needsCutting(garment, workflow, order.businessLine),
-    /** The last is the main one. */
+    /** The last is the main one. None where there is nothing to save and nobody to give it to. */
     destinations,
     canSave: context !== undefined && chain !== undefined && !write.isBusy && !refusals.anyRefused,
     isSaving: write.isBusy,

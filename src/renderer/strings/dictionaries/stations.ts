@@ -120,6 +120,7 @@ const en = {
   garmentSizingDropped: "Nothing was saved, because these priced options would be lost:",
   garmentSizingSave: "Save measurements",
   garmentSizingSaveAndSend: "Save and send to design",
+  garmentSizingSend: "Send to design",
   garmentSizingSaveAndGive: "Save and give to an artisan",
   garmentSizingSaveAndGiveMaster: "Save and give to a cutter",
 } as const;
@@ -238,6 +239,7 @@ const fa: Translated<typeof en> = {
   garmentSizingDropped: "چیزی ذخیره نشد، چون این گزینه‌های قیمت‌دار از دست می‌رفت:",
   garmentSizingSave: "ذخیرهٔ اندازه‌ها",
   garmentSizingSaveAndSend: "ذخیره و فرستادن به طراحی",
+  garmentSizingSend: "فرستادن به طراحی",
   garmentSizingSaveAndGive: "ذخیره و واگذاری کار",
   garmentSizingSaveAndGiveMaster: "ذخیره و دادن به برش‌کار",
 };
@@ -354,6 +356,7 @@ const ur: Translated<typeof en> = {
   garmentSizingDropped: "کچھ محفوظ نہیں ہوا، کیونکہ قیمت والے یہ انتخاب ضائع ہو جاتے:",
   garmentSizingSave: "ناپ محفوظ کریں",
   garmentSizingSaveAndSend: "محفوظ کر کے ڈیزائن کو بھیجیں",
+  garmentSizingSend: "ڈیزائن کو بھیجیں",
   garmentSizingSaveAndGive: "محفوظ کر کے کاریگر کو دیں",
   garmentSizingSaveAndGiveMaster: "محفوظ کر کے کٹنگ ماسٹر کو دیں",
 };
