@@ -31,7 +31,11 @@ export function GroupRow(props: GroupRowProps) {
   const { title, required, summary, amount, blocking = 0, open, onToggle, onClear, children } = props;
   const t = useStrings();
   return (
-    <section aria-label={title} className={cn("rounded-card border bg-card", blocking > 0 && "border-destructive")}>
+    <section
+      aria-label={title}
+      tabIndex={-1}
+      className={cn("rounded-card border bg-card outline-none", blocking > 0 && "border-destructive")}
+    >
       <div className="flex items-center">
         <button
           type="button"

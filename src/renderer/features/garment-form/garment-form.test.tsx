@@ -182,7 +182,8 @@ it("Enter leads from box to box and leaves the last, so that no number is added 
   };
   expect(["Chest", "Initials", "Beads"].map(focusedAfterEnterIn)).toEqual([
     "Initials",
-    "garment-field-Initials",
+    // Tab would lead back into a box from its own frame.
+    "garment-field-Trim",
     // Enter there is not about measurements.
     expect.stringMatching(/^Beads/),
   ]);
