@@ -181,6 +181,17 @@ test("in a small window nothing moves when saved measurements are used, and an o
   await cashier.button(t.profileUndo).waitFor();
   expect(await places()).toEqual(before);
 
+  // Whoever corrects one of them can still take back the others.
+  const sizes = page.locator("[id^=garment-field-]:not([id*=__]) [data-slot=field] input");
+  const [first, last] = [sizes.first(), sizes.last()];
+  await cashier.enter(first, "44");
+  await cashier.use(last);
+  await cashier.press("Tab");
+  expect(await last.and(page.locator(":focus")).count()).toBe(0);
+  await cashier.use(cashier.button(t.profileUndo));
+  await expect.poll(() => last.inputValue()).toBe("");
+  expect(await first.inputValue()).toBe("44");
+
   // A long name and what the shop owes push nothing out of sight that the order still needs.
   await till.resize(SCALED_WINDOW);
   const paid = archive.all("orders").findLast((order) => order.paymentStatus === "paid" && !order.cancelledAt);

@@ -66,7 +66,7 @@ export const MIGRATIONS: Readonly<Record<AnyCollectionName, MigrationSteps>> = {
   garment_designs: stepsTo(0),
   saga_executions: stepsTo(17),
   sync_state: stepsTo(15),
-  order_drafts: stepsTo(22),
+  order_drafts: stepsTo(23),
 };
 
 export const migrationsFor = (collection: string): MigrationSteps =>

@@ -116,13 +116,12 @@ export const removeGarment = (database: TillDatabase, draftId: string, lineId: s
 export const setEntry = (database: TillDatabase, draftId: string, lineId: string, entry: GarmentEntry): Promise<void> =>
   updateGarment(database, draftId, lineId, (garment) => withEditedEntry(garment, entry));
 
-/** An entry without a value clears its field. The undo of a profile ends, because it would undo this edit too. */
+/** An entry without a value clears its field. */
 export const withEditedEntry = (garment: DraftGarment, entry: GarmentEntry): DraftGarment =>
-  withoutSettled({ ...withAnswers(garment, withEntry(garment.entries, entry)), entriesBeforeProfile: undefined });
+  withoutSettled(withAnswers(garment, withEntry(garment.entries, entry)));
 
 // ── Saved measurements ───────────────────────────────────────────────────────
 
-/** The garment's own values can be brought back until the first edit by hand. */
 export const seedGarmentFromProfile = (
   database: TillDatabase,
   draftId: string,

@@ -274,7 +274,7 @@ describe("a saved profile", () => {
     profileNotices: NOTICES,
   };
 
-  test("applying it can be undone, even to a blank garment, until the first edit by hand", async () => {
+  test("applying it can be undone, even to a blank garment, and what was typed since stays", async () => {
     const line = await addDraftGarment(database, id);
     const [blank] = await lines();
     await seedGarmentFromProfile(database, id, line, SEED);
@@ -282,11 +282,14 @@ describe("a saved profile", () => {
     await undoProfileApply(database, id, line);
     expect(await lines()).toEqual([blank]);
 
-    await seedGarmentFromProfile(database, id, line, SEED);
-    const hem = { fieldId: "hem", numberValue: 30 };
-    await setEntry(database, id, line, hem);
+    await seedGarmentFromProfile(database, id, line, {
+      ...SEED,
+      entries: [...SEED.entries, { fieldId: "waist", numberValue: 36 }],
+    });
+    const typed = { fieldId: "chest", numberValue: 44 };
+    await setEntry(database, id, line, typed);
     await undoProfileApply(database, id, line);
-    expect(await lines()).toMatchObject([{ ...SEED, entries: [...SEED.entries, hem] }]);
+    expect(await lines()).toEqual([{ ...blank, entries: [typed] }]);
   });
 
   test.each(["applied to", "saved from"])(

@@ -102,10 +102,16 @@ function ProfileLine(form: GarmentFormProps) {
     );
   return (
     <div className="flex basis-full flex-wrap items-center justify-end gap-near empty:hidden @max-xl:contents">
-      {sourceProfileLabel && (
+      {(sourceProfileLabel || onUndoProfile) && (
         <p className="flex min-w-40 flex-1 items-center gap-near text-xs text-muted-foreground @max-2xl:order-2 @max-2xl:basis-full">
           <span className="truncate">
-            {t.profileFrom} <bdi className="font-title text-foreground">{sourceProfileLabel}</bdi>
+            {sourceProfileLabel ? (
+              <>
+                {t.profileFrom} <bdi className="font-title text-foreground">{sourceProfileLabel}</bdi>
+              </>
+            ) : (
+              t.profileFromSaved
+            )}
           </span>
           {onUndoProfile && (
             <Button variant="link" size="xs" onClick={() => onUndoProfile()}>

@@ -335,13 +335,6 @@ it("opens a closed row to go to its issue", async () => {
   expect(document.activeElement).toBe(box("Chest"));
 });
 
-it("ends the offer to undo a profile with the first edit", async () => {
-  const form = await openForm();
-  await form.changeElsewhere((garment) => ({ ...garment, entriesBeforeProfile: [] }));
-  type(box("Chest"), "9");
-  await act(async () => expect((await form.stored())?.entriesBeforeProfile).toBeUndefined());
-});
-
 describe("the cloth row", () => {
   it("builds one length from keypad presses, and starts anew only for a length chosen elsewhere", async () => {
     const form = await openForm();

@@ -54,6 +54,7 @@ const en = {
   profileReplaceBody: "These rows are replaced by the saved measurements:",
   profileReplaceConfirm: "Replace and use",
   profileFrom: "From",
+  profileFromSaved: "From saved measurements",
   profileTakenBack:
     "The other customer’s saved measurements were taken off this order; what was typed by hand stayed. Enter this customer’s, or dismiss this if none are needed.",
   profileDiscardBody: "What was typed here is not saved yet.",
@@ -128,6 +129,7 @@ const fa: Translated<typeof en> = {
   profileReplaceConfirm: "جایگزین کردن و استفاده",
   profileFrom: "اندازهٔ ذخیره‌شده:",
   profileTakenBack:
+  profileFromSaved: "از اندازهٔ ذخیره‌شده",
     "اندازه‌های ذخیره‌شدهٔ مشتری قبلی از این سفارش برداشته شد؛ آنچه با دست وارد شده بود ماند. اندازه‌های این مشتری را وارد کنید، یا اگر لازم نیست این پیام را ببندید.",
   profileDiscardBody: "آنچه اینجا نوشته‌اید هنوز ذخیره نشده است.",
   profileSaveGarment: "ذخیرهٔ اندازه",
@@ -201,6 +203,7 @@ const ur: Translated<typeof en> = {
   profileFrom: "محفوظ ناپ:",
   profileTakenBack:
     "پچھلے گاہک کے محفوظ ناپ اس آرڈر سے ہٹا دیے گئے؛ جو ہاتھ سے لکھا گیا تھا وہ باقی ہے۔ اس گاہک کے ناپ درج کریں، یا ضرورت نہ ہو تو یہ پیغام بند کریں۔",
+  profileFromSaved: "محفوظ ناپ سے",
   profileDiscardBody: "جو یہاں لکھا گیا وہ ابھی محفوظ نہیں ہوا۔",
   profileSaveGarment: "ناپ محفوظ کریں",
   profileNoticesHeading: "کچھ محفوظ تفصیلات جوں کی توں نہیں لگیں",

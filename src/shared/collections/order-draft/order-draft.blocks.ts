@@ -208,7 +208,7 @@ const answersProperties = () =>
       type: "array",
       items: garmentEntryProperty(),
       description:
-        "While this is here, even empty, the profile can be undone: by `fromProfile`, until the first edit by hand.",
+        "While this is here, even empty, the profile can be undone: by `fromProfile`, which keeps what was typed since.",
     },
   }) as const;
 

@@ -18,7 +18,7 @@ import {
 export const orderDraftSchema = defineSchema({
   title: "order_drafts",
   description: "An order being taken, or set aside. Kept on this terminal alone and deleted once the order is written.",
-  version: 22,
+  version: 23,
   primaryKey: "id",
   type: "object",
   properties: {
