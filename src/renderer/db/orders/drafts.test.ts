@@ -3,7 +3,12 @@ import { firstValueFrom } from "rxjs";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ProfileSeed } from "#shared/business/customers/apply-profile.ts";
 import { withProfile } from "#shared/business/customers/from-profile.ts";
-import { missesMeasurements, sizesMissing } from "#shared/business/customers/other-customer.ts";
+import {
+  canKeepMeasurements,
+  missesMeasurements,
+  sizesMissing,
+  withMeasurementsKept,
+} from "#shared/business/customers/other-customer.ts";
 import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
 import { tradingZoneFor } from "#shared/utils/trading-zone.ts";
 import { setDraftCloth, setDraftClothOverride } from "#ui/db/orders/draft-cloth.ts";
@@ -24,6 +29,7 @@ import {
   createDraft,
   discardDraft,
   forgetEarlierCustomers,
+  keepMeasurements,
   draftsForStore$,
   readDraft,
   refreshLeftOverDraft,
@@ -469,6 +475,34 @@ describe("a saved profile", () => {
     expect((await lines()).map(sizesMissing)).toEqual([["waist"]]);
   });
 
+  test("what left with a customer is the next one's only if somebody says so, and leaves with that one", async () => {
+    const { entries } = SEED;
+    const choose = (customerId: string) => updateDraftHeader(database, id, { customerId });
+    const chests = async () => (await lines()).map((garment) => garment.entries[0]?.numberValue);
+    await choose("omid");
+    const saved = await addDraftGarment(database, id);
+    await seedGarmentFromProfile(database, id, saved, SEED);
+    const fromOrder = { customerId: "omid", sizes: entries };
+    await addConfiguredGarment(database, id, { entries, quantity: 1, pricingTier: "normal", fromOrder });
+    const own = (await duplicateGarment(database, id, saved)) ?? "";
+    await addDraftGarment(database, id, "normal", [{ fieldId: "chest", numberValue: 44 }]);
+
+    await choose("sara");
+    expect(await chests()).toEqual([undefined, undefined, undefined, 44]);
+    await seedGarmentFromProfile(database, id, own, { ...SEED, entries: [{ fieldId: "chest", numberValue: 30 }] });
+    await keepMeasurements(database, id);
+    expect(await chests()).toEqual([42, 30, 42, 44]);
+    expect((await lines()).some(missesMeasurements)).toBe(false);
+    // The name is that of another person's measurements.
+    expect((await lines())[0]).not.toHaveProperty("sourceProfileLabel");
+
+    await choose("reza");
+    expect(await chests()).toEqual([undefined, undefined, undefined, 44]);
+    await undoCustomer(database, id);
+    expect(await stored()).toMatchObject({ customerId: "sara" });
+    expect(await chests()).toEqual([42, 30, 42, 44]);
+  });
+
   test("the undo brings back a customer who was taken off before the next one was chosen", async () => {
     const { entries } = SEED;
     const fromOrder = { customerId: "omid", sizes: entries };
@@ -480,6 +514,17 @@ describe("a saved profile", () => {
     expect(await stored()).toMatchObject({ customerId: "omid", garments: [{ entries }] });
   });
 
+  test("the undo gives nobody the sizes of a garment that was repeated from another person's order", async () => {
+    const { entries } = SEED;
+    const fromOrder = { customerId: "omid", sizes: entries };
+    await updateDraftHeader(database, id, { customerId: "sara" });
+    await addConfiguredGarment(database, id, { entries, quantity: 1, pricingTier: "normal", fromOrder });
+    for (const customerId of ["sara", "reza"]) await updateDraftHeader(database, id, { customerId });
+    await undoCustomer(database, id);
+    expect(await stored()).toMatchObject({ customerId: "sara", garments: [{ entries: [] }] });
+    expect((await lines()).map(missesMeasurements)).toEqual([true]);
+  });
+
   test("whoever the customer is, a garment has their sizes or typed ones, and what left is asked for", () => {
     const people = ["omid", "sara", "reza"];
     const questions = ["chest", "waist"];
@@ -487,7 +532,7 @@ describe("a saved profile", () => {
     const sizeOf = (person: string, question: string) => 100 * people.indexOf(person) + questions.indexOf(question) + 1;
     const sizesOf = (person: string) => questions.map((fieldId) => ({ fieldId, numberValue: sizeOf(person, fieldId) }));
     const anyAct = fc.record({
-      does: fc.constantFrom("choose", "remove", "apply", "type", "clear"),
+      does: fc.constantFrom("choose", "remove", "apply", "keep", "type", "clear"),
       person: fc.constantFrom(...people),
       fieldId: fc.constantFrom(...questions),
     });
@@ -508,6 +553,8 @@ describe("a saved profile", () => {
         const typed = new Map<string, number>();
         const left = new Set<string>();
         const cleared = new Set<string>();
+        // Whom somebody has given another person's size.
+        const keeperOf = new Map<number, string>();
 
         for (const [at, { does, person, fieldId }] of acts.entries()) {
           const before = questions.filter((one) => sizeIn(one) !== undefined);
@@ -521,6 +568,10 @@ describe("a saved profile", () => {
           } else if (does === "apply" && customer) {
             typed.clear();
             garment = withProfile(garment, { ...SEED, entries: sizesOf(customer) }, customer);
+          } else if (does === "keep" && customer) {
+            const isKept = canKeepMeasurements(garment);
+            garment = withMeasurementsKept(customer, garment);
+            for (const one of isKept ? questions : []) keeperOf.set(sizeIn(one) ?? 0, customer);
           } else if (does === "choose" || does === "remove") {
             const draft = {
               ...documentFor("order_drafts", { id: "draft", customerId: customer }),
@@ -538,7 +589,7 @@ describe("a saved profile", () => {
             if (typed.get(one)) return size !== typed.get(one);
             if (size === 0) return left.has(one) && !sizesMissing(garment).includes(one);
             if (size < 1000) left.delete(one);
-            return size < 1000 && customer !== "" && size !== sizeOf(customer, one);
+            return size < 1000 && customer && size !== sizeOf(customer, one) && keeperOf.get(size) !== customer;
           });
           expect(wrong).toEqual([]);
         }

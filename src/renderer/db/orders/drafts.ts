@@ -1,9 +1,10 @@
 import { map, type Observable } from "rxjs";
 import {
-  asBeforeCustomer,
+  asBeforeFirstCustomer,
   changeToUndo,
   garmentFor,
   withoutCustomer,
+  withMeasurementsKept,
   withoutEarlierCustomers,
 } from "#shared/business/customers/other-customer.ts";
 import { clothPendingOf } from "#shared/business/stock/draft-stock.ts";
@@ -190,11 +191,19 @@ export const updateDraftHeader = (database: TillDatabase, id: string, header: Dr
 /** Returns to the customer before the one whose choice took measurements off the order, and brings them back. */
 export const undoCustomer = (database: TillDatabase, id: string): Promise<void> =>
   patchDraft(database, id, (draft) => {
-    const before = changeToUndo(draft.garments);
+    const before = changeToUndo(draft);
     if (!before) return draft;
     const { customerId } = before;
-    const { garments, ...header } = withHeader(draft, { customerId });
-    return { ...header, garments: garments.map((garment) => asBeforeCustomer(customerId, garment)) };
+    const undone = withHeader(draft, { customerId });
+    return customerId ? undone : { ...undone, garments: undone.garments.map(asBeforeFirstCustomer) };
+  });
+
+/** For a person who says that the measurements that left are the new customer's. */
+export const keepMeasurements = (database: TillDatabase, id: string): Promise<void> =>
+  patchDraft(database, id, (draft) => {
+    const { customerId, garments } = draft;
+    if (!customerId) return draft;
+    return { ...draft, garments: garments.map((garment) => withMeasurementsKept(customerId, garment)) };
   });
 
 /** For a person who does without them. */

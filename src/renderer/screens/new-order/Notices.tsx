@@ -3,7 +3,7 @@ import Printer from "lucide-react/icons/printer";
 import Tag from "lucide-react/icons/tag";
 import TriangleAlert from "lucide-react/icons/triangle-alert";
 import type { ReactNode } from "react";
-import { changeToUndo, missesMeasurements } from "#shared/business/customers/other-customer.ts";
+import { canKeepMeasurements, changeToUndo, missesMeasurements } from "#shared/business/customers/other-customer.ts";
 import { formatOrderNumber } from "#shared/business/orders/order-number.ts";
 import { Alert } from "#ui/components/Alert.tsx";
 import { Button } from "#ui/components/Button.tsx";
@@ -91,8 +91,14 @@ export function FormNotices({ model }: { readonly model: NewOrderModel }) {
         <Notice
           tone="warning"
           actions={
-            <>
-              {changeToUndo(order.draft.garments) && (
+            // Together, so that none stands alone beside the text.
+            <div className="flex flex-wrap gap-near">
+              {order.draft.customerId && order.draft.garments.some(canKeepMeasurements) && (
+                <Button variant="outline" size="xs" disabled={saving} onClick={model.keepMeasurements}>
+                  {t.profileKeepForCustomer}
+                </Button>
+              )}
+              {changeToUndo(order.draft) && (
                 <Button variant="outline" size="xs" disabled={saving} onClick={model.undoCustomerChange}>
                   {t.profileUndo}
                 </Button>
@@ -104,7 +110,7 @@ export function FormNotices({ model }: { readonly model: NewOrderModel }) {
                     forgetEarlierCustomers,
                   ),
               )}
-            </>
+            </div>
           }
         >
           {t.profileTakenBack}

@@ -542,7 +542,7 @@ test("a garment repeated without its cloth from stock is not sold until somebody
   }
 });
 
-test("undoing the choice of a customer brings back a repeated garment's sizes, and chooses nobody else", async () => {
+test("a repeated garment's sizes come back for the new customer, or with an undo that chooses nobody else", async () => {
   const { database, draftId, click, stored } = await openScreen("mens");
   const { brandId } = await stored();
   const sara = { id: "sara", brandId, name: "Sara", nameTokens: ["sara"], phone: "0912", phoneNormalized: "0912" };
@@ -554,9 +554,12 @@ test("undoing the choice of a customer brings back a repeated garment's sizes, a
   const repeated = { entries, quantity: 1, pricingTier: "normal", fromOrder, notCopied } as const;
   await addConfiguredGarment(database, draftId, repeated);
   await untilShown("Waist 2 cm in");
-  typeInto(document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement, "Sara");
-  await click("0912");
-  await untilShown(WORDS.profileTakenBack);
+  const chooseSara = async () => {
+    typeInto(document.getElementById(CUSTOMER_BOX_ID) as HTMLInputElement, "Sara");
+    await click("0912");
+    await untilShown(WORDS.profileTakenBack);
+  };
+  await chooseSara();
   expect(await stored()).toMatchObject({ customerId: "sara", garments: [{ entries: SHIRT }] });
   expect(document.body.textContent).not.toContain("Waist 2 cm in");
 
@@ -565,6 +568,11 @@ test("undoing the choice of a customer brings back a repeated garment's sizes, a
   await untilShown("Waist 2 cm in");
   expect(await stored()).not.toHaveProperty("customerId");
   await vi.waitFor(() => expect(document.activeElement?.id).toBe(CUSTOMER_BOX_ID));
+
+  await chooseSara();
+  await click(WORDS.profileKeepForCustomer);
+  await vi.waitFor(async () => expect(await stored()).toMatchObject({ customerId: "sara", garments: [{ entries }] }));
+  await vi.waitFor(() => expect(document.body.textContent).not.toContain(WORDS.profileTakenBack));
 });
 
 test("a garment whose sizes left with another customer is not taken before somebody enters or waives them", async () => {

@@ -14,7 +14,7 @@ import {
   copyForNewOrder,
   duplicateGarment,
 } from "#ui/db/orders/draft-garments.ts";
-import { discardDraft, draftIsEmpty, undoCustomer } from "#ui/db/orders/drafts.ts";
+import { discardDraft, draftIsEmpty, keepMeasurements, undoCustomer } from "#ui/db/orders/drafts.ts";
 import { firstFieldIdOf } from "#ui/features/garment-form/field-anchors.ts";
 import { hideChangeDue } from "#ui/features/payments/change-due.tsx";
 import { type OrderPrinter, usePrintOrder } from "#ui/features/printing/usePrintOrder.ts";
@@ -88,10 +88,15 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
       if (draft.customerId) writer.setHeader({ customerId: draft.customerId });
     });
 
+  // Both buttons go, and the quantity beside them must not take the next keys.
+  function keepMeasurementsForCustomer() {
+    void writer.write("the measurements that left could not be brought back", keepMeasurements);
+    focusAfterCustomer(true, true);
+  }
+
   function undoCustomerChange() {
     void writer.write("a change of the customer could not be undone", undoCustomer);
-    // The button goes, and the quantity beside it must not take the next keys.
-    if (changeToUndo(draft.garments)?.customerId) focusAfterCustomer(true, true);
+    if (changeToUndo(draft)?.customerId) focusAfterCustomer(true, true);
     else focusCustomerBox();
   }
 
@@ -163,6 +168,7 @@ export function useNewOrder(counter: Counter, drafts: OpenDraft, stored: OrderDr
     addGarment,
     duplicate,
     pullIn,
+    keepMeasurements: keepMeasurementsForCustomer,
     undoCustomerChange,
     recall,
     discard,

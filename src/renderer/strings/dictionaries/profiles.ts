@@ -56,7 +56,8 @@ const en = {
   profileFrom: "From",
   profileFromSaved: "From saved measurements",
   profileTakenBack:
-    "The other customer’s saved measurements were taken off this order; what was typed by hand stayed. Enter this customer’s, or dismiss this if none are needed.",
+    "The other customer’s measurements were taken off; what was typed in this new order stayed. Enter this customer’s, or dismiss this if none are needed.",
+  profileKeepForCustomer: "Use for this customer",
   profileDiscardBody: "What was typed here is not saved yet.",
   profileSaveGarment: "Save measurements",
   profileNoticesHeading: "Some saved values were not used just as they were",
@@ -128,9 +129,10 @@ const fa: Translated<typeof en> = {
   profileReplaceBody: "این ردیف‌ها با اندازهٔ ذخیره‌شده جایگزین می‌شوند:",
   profileReplaceConfirm: "جایگزین کردن و استفاده",
   profileFrom: "اندازهٔ ذخیره‌شده:",
-  profileTakenBack:
   profileFromSaved: "از اندازهٔ ذخیره‌شده",
-    "اندازه‌های ذخیره‌شدهٔ مشتری قبلی از این سفارش برداشته شد؛ آنچه با دست وارد شده بود ماند. اندازه‌های این مشتری را وارد کنید، یا اگر لازم نیست این پیام را ببندید.",
+  profileTakenBack:
+    "اندازه‌های مشتری قبلی برداشته شد؛ آنچه در همین سفارش تازه وارد شده بود ماند. اندازه‌های این مشتری را وارد کنید، یا اگر لازم نیست این پیام را ببندید.",
+  profileKeepForCustomer: "استفاده برای این مشتری",
   profileDiscardBody: "آنچه اینجا نوشته‌اید هنوز ذخیره نشده است.",
   profileSaveGarment: "ذخیرهٔ اندازه",
   profileNoticesHeading: "بعضی از مقادیر ذخیره‌شده همان‌طور که بودند به کار نرفتند",
@@ -201,9 +203,10 @@ const ur: Translated<typeof en> = {
   profileReplaceBody: "یہ خانے محفوظ ناپ سے بدل جائیں گے:",
   profileReplaceConfirm: "بدلیں اور لگائیں",
   profileFrom: "محفوظ ناپ:",
-  profileTakenBack:
-    "پچھلے گاہک کے محفوظ ناپ اس آرڈر سے ہٹا دیے گئے؛ جو ہاتھ سے لکھا گیا تھا وہ باقی ہے۔ اس گاہک کے ناپ درج کریں، یا ضرورت نہ ہو تو یہ پیغام بند کریں۔",
   profileFromSaved: "محفوظ ناپ سے",
+  profileTakenBack:
+    "پچھلے گاہک کے ناپ ہٹا دیے گئے؛ جو اسی نئے آرڈر میں لکھا گیا تھا وہ باقی ہے۔ اس گاہک کے ناپ درج کریں، یا ضرورت نہ ہو تو یہ پیغام بند کریں۔",
+  profileKeepForCustomer: "اس گاہک کے لیے لگائیں",
   profileDiscardBody: "جو یہاں لکھا گیا وہ ابھی محفوظ نہیں ہوا۔",
   profileSaveGarment: "ناپ محفوظ کریں",
   profileNoticesHeading: "کچھ محفوظ تفصیلات جوں کی توں نہیں لگیں",

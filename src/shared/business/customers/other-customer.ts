@@ -3,12 +3,14 @@ import { garmentProvenanceOf } from "#shared/business/customers/provenance.ts";
 import { sameEntry } from "#shared/business/pricing/compose-garment.ts";
 import { withEntry } from "#shared/collections/order-draft/draft-edits.ts";
 import type { DraftGarment } from "#shared/collections/order-draft/order-draft.blocks.ts";
+import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 
 /*
  * Measurements belong to a person. When an order gets another customer:
  *
  * - What a saved profile or an earlier order filled in leaves the garment. What was typed by hand stays.
- * - The answers as they were (`beforeCustomer`) come back with their customer, or with the undo.
+ * - The answers as they were (`beforeCustomer`) come back with their customer. A person can also say that they are the new
+ *   customer's. Then they leave with that one.
  * - The order is not taken before the sizes that left (`missedSizes`) are entered or waived.
  */
 
@@ -78,11 +80,24 @@ function withMeasurementsBack(garment: DraftGarment): DraftGarment {
   return withAnswers(back, since.reduce(withEntry, answers.entries));
 }
 
-/** For the undo. The sizes of a repeated garment may be wanted although they were another person's. */
-export function asBeforeCustomer(customerId: string | undefined, garment: DraftGarment): DraftGarment {
-  if (!garment.beforeCustomer || garment.beforeCustomer.customerId !== customerId) return garment;
-  const { fromOrder, ...own } = withMeasurementsBack(garment);
-  return { ...own, fromOrder: fromOrder && { ...fromOrder, customerId: customerId ?? fromOrder.customerId } };
+/** For the undo that leaves the order without a customer again. */
+export const asBeforeFirstCustomer = (garment: DraftGarment): DraftGarment =>
+  garment.beforeCustomer?.customerId ? garment : withMeasurementsBack(garment);
+
+/** Whether the new customer can have what left. Saved measurements of their own have replaced it. */
+export const canKeepMeasurements = ({ beforeCustomer, fromProfile }: DraftGarment): boolean =>
+  beforeCustomer !== undefined && !fromProfile;
+
+/** For a person who says that what left is `customerId`'s. The name of another person's saved measurements stays away. */
+export function withMeasurementsKept(customerId: string, garment: DraftGarment): DraftGarment {
+  if (!canKeepMeasurements(garment)) return garment;
+  const { fromProfile, fromOrder, ...own } = withMeasurementsBack(garment);
+  return {
+    ...own,
+    ...NO_SOURCE,
+    fromProfile: fromProfile && { ...fromProfile, customerId },
+    fromOrder: fromOrder && { ...fromOrder, customerId },
+  };
 }
 
 /** The questions whose sizes left with an earlier customer and have no answer now. */
@@ -104,6 +119,17 @@ export const withoutEarlierCustomers = (garment: DraftGarment): DraftGarment => 
 export const missesMeasurements = (garment: DraftGarment): boolean =>
   sizesMissing(garment).length > 0 || (garment.beforeCustomer !== undefined && !garment.fromProfile);
 
-/** Returns what the undo of the customer's change goes back to, if there is anything. */
-export const changeToUndo = (garments: readonly DraftGarment[]): DraftGarment["beforeCustomer"] =>
-  garments.find((garment) => garment.beforeCustomer && missesMeasurements(garment))?.beforeCustomer;
+/**
+ * Returns what the undo of the customer's change goes back to, if there is anything. What left a garment that was repeated
+ * for the customer who is chosen now left without a change.
+ */
+export const changeToUndo = ({
+  customerId,
+  garments,
+}: Pick<OrderDraft, "customerId" | "garments">): DraftGarment["beforeCustomer"] =>
+  garments.find(
+    (garment) =>
+      garment.beforeCustomer &&
+      missesMeasurements(garment) &&
+      (!customerId || garment.beforeCustomer.customerId !== customerId),
+  )?.beforeCustomer;
