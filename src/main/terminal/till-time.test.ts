@@ -141,6 +141,8 @@ test.each<[string, Step[], number, "asks"?]>([
   ["and put right without a network", [nightAndWrongClock(9), workDay, setClock(0), night], 0],
   ["and head office insists", [nightAndWrongClock(9), office(0, 6)], 0],
   ["and the next day has no network", [nightAndWrongClock(9), office(0, 6), workDay, night], 0],
+  ["a clock that stood still while the till was off", [nightAndWrongClock(-NIGHT), office()], -NIGHT],
+  ["and head office answers twice", [nightAndWrongClock(-NIGHT), office(0, 1)], 0],
 ])("%s", async (_, steps, hoursWrong, asks) => {
   const shop = new Shop();
   await shop.pair();

@@ -5,6 +5,7 @@ import {
   countFrom,
   currentTime,
   isSameTime,
+  isToldByClockAlone,
   mayBeAheadOf,
   readClock,
   resumeFrom,
@@ -14,6 +15,8 @@ import {
 
 /** For how long head office must keep to a time that nothing here bears out. */
 const PATIENCE_MS = 5 * MINUTE_MS;
+/** The same while only the clock has told the time since the start. That is usually over before anybody has signed in. */
+const PATIENCE_WITH_CLOCK_MS = 1000;
 
 interface TillTime {
   /** Absent until head office or a person has told the time once. */
@@ -74,7 +77,8 @@ export function createTillTime() {
       if (!objection || !isSameTime(told, objection.time + runningMs - objection.runningMs)) {
         objection = { time: told, runningMs };
       }
-      if (runningMs - objection.runningMs < PATIENCE_MS) return false;
+      const patienceMs = isToldByClockAlone() ? PATIENCE_WITH_CLOCK_MS : PATIENCE_MS;
+      if (runningMs - objection.runningMs < patienceMs) return false;
       setTime(told);
       return true;
     },

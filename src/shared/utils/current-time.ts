@@ -44,7 +44,10 @@ export function timeByClock(): number | undefined {
   return timeSince(latest, latest.earliest ?? least);
 }
 
-/** Whether this computer's clock, which alone has told the time since the start, may have been set ahead meanwhile. */
+/** Whether nobody has borne out this computer's clock since the start. It may have been set, or have stood still, before. */
+export const isToldByClockAlone = (): boolean => latest?.earliest !== undefined;
+
+/** Whether that clock may have been set ahead while the till was off. */
 export const mayBeAheadOf = (time: number): boolean =>
   latest?.earliest !== undefined && time > latest.earliest - TOLERANCE_MS && time < currentTime();
 
