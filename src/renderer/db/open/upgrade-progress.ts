@@ -21,6 +21,8 @@ const INDEXING_STALL_AFTER_MS = 3_600_000;
 const NONE: readonly UpgradeProgress[] = [];
 let entries: ReadonlyMap<string, UpgradeProgress> = new Map();
 const running = watchedValue(NONE);
+/** Grows with each step of the opening. */
+let steps = 0;
 
 /** For the start-up screen. Returns the unsubscribe function. */
 export const subscribeUpgradeProgress = running.subscribe;
@@ -33,7 +35,13 @@ export const upgradeProgressSnapshot = (): readonly UpgradeProgress[] => running
 
 export const readUpgradeProgress = (): readonly UpgradeProgress[] => [...entries.values()];
 
+/** Call it after a step that moves no document, such as reading through a table. */
+export function noteStep(): void {
+  steps++;
+}
+
 export function reportUpgrade(progress: UpgradeProgress): void {
+  noteStep();
   entries = new Map(entries).set(progress.collection, progress);
   running.set(readUpgradeProgress().some(isRunning) ? readUpgradeProgress() : NONE);
 }
@@ -52,15 +60,13 @@ export function finishUpgrade(collection: string): void {
 export function watchUpgrades<T>(pending: Promise<T>): Promise<T> {
   entries = new Map();
   return new Promise((resolve, reject) => {
-    let lastHandled = -1;
-    let lastLimitMs = STALL_AFTER_MS;
+    let lastSteps = steps;
     // Count polls instead of reading the clock: a till's clock is often corrected during start-up.
     let quietReadings = 0;
     const timer = setInterval(() => {
-      const handled = readUpgradeProgress().reduce((sum, entry) => sum + entry.handled, 0);
       const limitMs = running.get().some(({ isIndexing }) => isIndexing) ? INDEXING_STALL_AFTER_MS : STALL_AFTER_MS;
-      if (handled !== lastHandled || limitMs !== lastLimitMs) {
-        [lastHandled, lastLimitMs] = [handled, limitMs];
+      if (steps !== lastSteps) {
+        lastSteps = steps;
         quietReadings = 0;
       } else if (++quietReadings * POLL_EVERY_MS >= limitMs) {
         const failure = stalled(limitMs);

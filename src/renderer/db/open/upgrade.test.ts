@@ -154,6 +154,20 @@ test.each([
   vi.useRealTimers();
 });
 
+test("an upgrade that takes half a minute to read through each table does not count as stalled", async () => {
+  await (await reopen(buildOf(0))).customers.insert(customer("c", "old"));
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const { getAllKeys } = Object.getOwnPropertyDescriptors(IDBObjectStore.prototype);
+  const reading = vi.spyOn(IDBObjectStore.prototype, "getAllKeys").mockImplementation(function (this: IDBObjectStore) {
+    vi.advanceTimersByTime(30_000);
+    return getAllKeys.value!.call(this);
+  });
+  const upgraded = await watchUpgrades(reopen(buildOf(1, renotedTo(1))));
+  expect(await upgraded.customers.get("c")).toMatchObject({ notes: "new old" });
+  reading.mockRestore();
+  vi.useRealTimers();
+});
+
 test("an upgrade that fails leaves everything as it was, and has said before that the data opened", async () => {
   const before = await reopen(buildOf(0));
   await before.customers.restore([customer("1", "a")]);

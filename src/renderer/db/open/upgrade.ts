@@ -4,10 +4,11 @@ import { type SyncState, syncStateId } from "#shared/collections/sync-state/sync
 import { appError } from "#shared/errors.ts";
 import type { StoredDocument } from "#shared/migrations/steps.ts";
 import { type AnyCollectionName, isLocalCollection } from "#shared/registry/schemas.ts";
+import { sumOf } from "#shared/utils/whole-numbers.ts";
 import type { State } from "#ui/db/merge/state.ts";
 import { classifyFailure } from "#ui/db/open/startup-failure.ts";
 import { type CollectionUpgrade, stepsBetween, upgradesFrom } from "#ui/db/open/stored-schemas.ts";
-import { finishUpgrade, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
+import { finishUpgrade, noteStep, reportUpgrade } from "#ui/db/open/upgrade-progress.ts";
 import { documentNotesOf, unsentOf } from "#ui/db/outbox/unsent.ts";
 import { REPLICATION_TABLE, SCHEMAS_TABLE, SET_ASIDE_TABLE, tablesOf } from "#ui/db/store/internal-tables.ts";
 import type { Model } from "#ui/db/store/model.ts";
@@ -71,19 +72,18 @@ export async function openStorage(port: StoragePort, model: Model, onFound?: OnF
 
 /** An upgrade that runs out of room can damage the database, so it does not begin. */
 async function requireRoom(port: StoragePort, upgrades: readonly CollectionUpgrade[]): Promise<void> {
-  const rewritten = upgrades.filter(({ from, rewrites }) => from !== undefined && rewrites);
-  const count = async (tables: readonly string[]) => {
-    const { value } = await port.run("readonly", tables, function* () {
-      let total = 0;
-      for (const table of tables) total += (yield* readIds(table)).length;
-      return total;
-    });
-    return value;
-  };
+  const counts = new Map<string, number>();
   // Also finds data that can no longer be read, before the copy of it counts as sound.
-  const total = await count(port.tables);
+  await port.run("readonly", port.tables, function* () {
+    for (const table of port.tables) {
+      counts.set(table, (yield* readIds(table)).length);
+      noteStep();
+    }
+  });
+  const rewritten = upgrades.filter(({ from, rewrites }) => from !== undefined && rewrites);
   if (rewritten.length === 0) return;
-  const share = (await count(rewritten.map(({ collection }) => collection))) / Math.max(1, total);
+  const affected = sumOf(rewritten.map(({ collection }) => counts.get(collection) ?? 0));
+  const share = affected / Math.max(1, sumOf([...counts.values()]));
   const missing = await tryInvoke("app:missing-for-upgrade", { share });
   if (!missing.ok || missing.value === 0) return;
   throw appError("STORAGE_UNAVAILABLE", "ENOSPC: the disk has no room to upgrade the database.", {
