@@ -71,6 +71,10 @@ test("a final that failed stays listed until it is written", async () => {
   await pressButton(WORDS.shelvesFinalRetry);
   await vi.waitFor(() => expect(container.textContent).toContain(WORDS.fbrFinalStillMissing));
 
+  await act(() => database.devices.modify(deviceId, ({ fbrPosId: _fbrPosId, ...device }) => device));
+  await vi.waitFor(() => expect(container.textContent).toContain(WORDS.fbrNoPosId));
+  await act(() => database.devices.modify(deviceId, (device) => ({ ...device, fbrPosId: "4711" })));
+
   refusal.mockRestore();
   await pressButton(WORDS.shelvesFinalRetry);
   await vi.waitFor(() => expect(container.textContent).toBe(""));

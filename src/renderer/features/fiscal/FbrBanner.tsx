@@ -10,7 +10,7 @@ import { scrollStop } from "#ui/components/scroll-stop.ts";
 import { finalsNeedUpdate$, recordFinalInvoice } from "#ui/db/fiscal/final-invoice.ts";
 import { ordersMissingFinal$ } from "#ui/db/fiscal/missing-finals.ts";
 import { type OverdueRecord, overdueRecords$ } from "#ui/db/fiscal/unaccepted.ts";
-import { useFbrTier3, useImsDownSince } from "#ui/features/fiscal/fiscal-hooks.ts";
+import { useFbrTier3, useImsDownSince, useTillRefusal } from "#ui/features/fiscal/fiscal-hooks.ts";
 import { useBrand, useStoreZone } from "#ui/hooks/frame.ts";
 import { useTolerantStream } from "#ui/hooks/streams.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
@@ -35,6 +35,7 @@ function MissingFinals() {
   const orders = useTolerantStream("the missing FBR finals", ordersMissingFinal$, useFbrTier3() && context?.storeId);
   const write = useWrite("fbr");
   const [hasFailed, setFailed] = useState(false);
+  const tillRefusal = useTillRefusal();
   const { brandId, storeId } = context ?? {};
   const needsUpdate = useTolerantStream(
     "whether the missing FBR finals need an update",
@@ -59,7 +60,7 @@ function MissingFinals() {
       <div className="flex items-center gap-field">
         <p>
           {fillNodes(t.fbrFinalMissing, { orders: numbers })}{" "}
-          {needsUpdate ? t.fbrFinalNeedsUpdate : hasFailed && t.fbrFinalStillMissing}
+          {tillRefusal ?? (needsUpdate ? t.fbrFinalNeedsUpdate : hasFailed && t.fbrFinalStillMissing)}
         </p>
         <Button variant="outline" size="xs" disabled={write.isBusy} onClick={() => void writeAgain()}>
           {t.shelvesFinalRetry}

@@ -7,6 +7,7 @@ import { typeInto, untilShown } from "#ui/components/testing.tsx";
 import { readLedger } from "#ui/db/payments/ledger.ts";
 import { shelfRack$ } from "#ui/db/shelves/rack.ts";
 import { openCashDesk, tender } from "#ui/db/testing/cash-desk.ts";
+import { documentFor } from "#ui/db/testing/documents.ts";
 import { refuseWrites } from "#ui/db/testing/refused-writes.ts";
 import { BIN, openTestWorkshop, WORKSHOP_CONTEXT as context, workFor } from "#ui/db/testing/workshop.ts";
 import type { TillDatabase } from "#ui/db/till-database.ts";
@@ -270,6 +271,13 @@ describe("the hand-over dialog", () => {
     await untilShown(t.shelvesFinalNotWritten);
     await press(t.shelvesFinalRetry);
     await untilShown(t.shelvesFinalFailedAgain);
+    await act(async () => {
+      await database.stores.insert(documentFor("stores", { id: storeId, brandId, deletedAt: "" }));
+      await database.devices.modify("T1", ({ fbrPosId: _fbrPosId, ...device }) => device);
+    });
+    await press(t.shelvesFinalRetry);
+    await untilShown(t.fbrNoPosId);
+    await act(() => database.devices.modify("T1", (device) => ({ ...device, fbrPosId: "4711" })));
     expect(onHandedOver).not.toHaveBeenCalled();
 
     refusing = [];

@@ -13,6 +13,7 @@ import {
   handOverWithPayment,
   type PaidHandOver,
 } from "#ui/db/shelves/hand-over.ts";
+import { useTillRefusal } from "#ui/features/fiscal/fiscal-hooks.ts";
 import type { CollectResult } from "#ui/features/order-actions/useOrderActions.ts";
 import { useOrderView } from "#ui/hooks/orders.ts";
 import { useActing } from "#ui/hooks/useActing.ts";
@@ -45,6 +46,7 @@ export function useHandOver({ order, garmentId, othersStay, onHandedOver }: Hand
   const [isCollecting, setCollecting] = useState(false);
   const [isFinalMissing, setFinalMissing] = useState(false);
   const [setback, setSetback] = useState<string>();
+  const tillRefusal = useTillRefusal();
 
   const ready = (view?.garments.filter(({ status }) => status === "ready_for_delivery") ?? []).toSorted(
     (a, b) => Number(b.id === garmentId) - Number(a.id === garmentId),
@@ -119,8 +121,9 @@ export function useHandOver({ order, garmentId, othersStay, onHandedOver }: Hand
       if (!context) return;
       setSetback(undefined);
       void write.run("could not write the final invoice", async () => {
-        if ((await recordFinalInvoice(database, order.id, context)) === "failed") setSetback(t.shelvesFinalFailedAgain);
-        else onHandedOver();
+        if ((await recordFinalInvoice(database, order.id, context)) === "failed") {
+          setSetback(tillRefusal ?? t.shelvesFinalFailedAgain);
+        } else onHandedOver();
       });
     },
   };

@@ -12,7 +12,7 @@ const en = {
     "The FBR program on this computer has not answered since {time}. Keep selling: invoices are sent once it is running again.",
   fbrFinalMissing: "Handed over without a final FBR invoice: {orders}.",
   fbrFinalStillMissing:
-    "It still cannot be written. If this till is still receiving data from head office, try again afterwards. If not, ask whether it has its FBR POS ID.",
+    "It still cannot be written. If this till is still receiving data from head office, try again afterwards.",
   fbrFinalNeedsUpdate: "Only a newer version of the till can read their records: install it, then write them again.",
   fbrNearOne: "1 invoice has gone 20 hours without FBR’s acceptance: its deadline is near or past.",
   fbrNearMany: "{n} invoices have gone 20 hours without FBR’s acceptance: their deadline is near or past.",
@@ -35,7 +35,7 @@ const fa: Translated<typeof en> = {
     "برنامهٔ FBR این رایانه از ساعت {time} پاسخ نمی‌دهد. فروش را ادامه دهید؛ با راه افتادن آن، فاکتورها فرستاده می‌شوند.",
   fbrFinalMissing: "بدون فاکتور نهایی FBR تحویل شده است: {orders}.",
   fbrFinalStillMissing:
-    "باز هم نوشته نشد. اگر این صندوق هنوز در حال دریافت داده از دفتر مرکزی است، پس از آن دوباره تلاش کنید. وگرنه بپرسید شناسهٔ FBR دارد یا نه.",
+    "باز هم نوشته نشد. اگر این صندوق هنوز در حال دریافت داده از دفتر مرکزی است، پس از آن دوباره تلاش کنید.",
   fbrFinalNeedsUpdate:
     "اطلاعات آن‌ها را فقط نسخهٔ تازه‌تر صندوق می‌تواند بخواند: آن را نصب کنید و سپس فاکتورها را دوباره بنویسید.",
   fbrNearOne: "1 فاکتور پس از 20 ساعت هنوز در FBR پذیرفته نشده و مهلتش رو به پایان است یا گذشته است.",
@@ -59,7 +59,7 @@ const ur: Translated<typeof en> = {
     "اس کمپیوٹر کا FBR پروگرام {time} سے جواب نہیں دے رہا۔ فروخت جاری رکھیں: پروگرام چلتے ہی انوائسیں بھیج دی جائیں گی۔",
   fbrFinalMissing: "حتمی FBR انوائس کے بغیر حوالے کیے گئے: {orders}۔",
   fbrFinalStillMissing:
-    "انوائس اب بھی نہیں بن سکی۔ اگر اس ٹرمینل کو ہیڈ آفس سے ابھی ڈیٹا مل رہا ہے تو اس کے بعد دوبارہ کوشش کریں۔ ورنہ پوچھیں کہ اس کی FBR POS ID درج ہے یا نہیں۔",
+    "انوائس اب بھی نہیں بن سکی۔ اگر اس ٹرمینل کو ہیڈ آفس سے ابھی ڈیٹا مل رہا ہے تو اس کے بعد دوبارہ کوشش کریں۔",
   fbrFinalNeedsUpdate: "ان کے ریکارڈ صرف پروگرام کا نیا ورژن پڑھ سکتا ہے: اسے انسٹال کریں، پھر انوائسیں دوبارہ بنائیں۔",
   fbrNearOne: "1 انوائس 20 گھنٹے سے FBR میں قبول نہیں ہوئی اور اس کی مہلت ختم ہونے کو ہے یا گزر چکی ہے۔",
   fbrNearMany: "{n} انوائسیں 20 گھنٹے سے FBR میں قبول نہیں ہوئیں اور ان کی مہلت ختم ہونے کو ہے یا گزر چکی ہے۔",
