@@ -3,12 +3,15 @@ import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Alert, AlertTitle } from "#ui/components/Alert.tsx";
-import { replacedStorages } from "#ui/db/open/live-storage.ts";
+import { keepIds, readKeptIds } from "#ui/db/kept-ids.ts";
+import { type ReplacedStorage, replacedStorages } from "#ui/db/open/live-storage.ts";
 import { useSnapshots } from "#ui/hooks/useSnapshots.ts";
-import { ButtonLink } from "#ui/routes/ButtonLink.tsx";
 import { ROUTES } from "#ui/routes/route-table.ts";
-import { useSession } from "#ui/session/session-value.ts";
+import { ReminderButtons } from "#ui/screens/shell/ReminderButtons.tsx";
 import { useStrings } from "#ui/strings/language.tsx";
+
+/** The copies of which a manager has ended the reminder. They stay, with their marks. */
+const ENDED_KEY = "korvanest.backup.endedReminders";
 
 /** Everybody sees it: a customer may hold the ticket of an order that was set aside. */
 export function SetAsideBanner() {
@@ -18,8 +21,15 @@ export function SetAsideBanner() {
 
 function Banner() {
   const t = useStrings();
-  const mayRestore = useSession().can("device.manage");
-  if (!useIsWorkSetAside()) return null;
+  const [ended, setEnded] = useState(() => readKeptIds(ENDED_KEY));
+  const copies = useUnsentCopies().filter((id) => !ended.includes(id));
+  if (copies.length === 0) return null;
+
+  function endReminder() {
+    const ids = [...ended, ...copies];
+    keepIds(ENDED_KEY, ids);
+    setEnded(ids);
+  }
   return (
     <Alert variant="warning" role="status" className="shrink-0 rounded-none border-x-0 border-b-0 px-screen py-near">
       <TriangleAlert />
@@ -28,26 +38,21 @@ function Banner() {
           <AlertTitle>{t.setAsideTitle}</AlertTitle>
           <p>{t.setAsideBody}</p>
         </div>
-        {mayRestore && (
-          <ButtonLink to={ROUTES.backup.path} variant="outline" size="sm">
-            {t.backupTitle}
-          </ButtonLink>
-        )}
+        <ReminderButtons endHint={t.setAsideDoneBody} onEnd={endReminder} />
       </div>
     </Alert>
   );
 }
 
-/** Whether a restore has replaced data with work that head office may lack. The backup screen finds out what it has by now. */
-function useIsWorkSetAside(): boolean {
+/** Names each copy that is marked as holding work that head office may lack. The backup screen reviews these marks. */
+function useUnsentCopies(): readonly string[] {
   const { terminal } = useBoot();
-  const [isInStorage, setInStorage] = useState(false);
-  useEffect(() => {
-    replacedStorages().then(
-      (replaced) => setInStorage(replaced.some(({ isSent }) => !isSent)),
-      () => {},
-    );
-  }, []);
+  const [replaced, setReplaced] = useState<readonly ReplacedStorage[]>([]);
+  useEffect(() => void replacedStorages().then(setReplaced, () => {}), []);
   const snapshots = useSnapshots(terminal.snapshotRestoredAt !== undefined);
-  return isInStorage || snapshots.some((one) => one.holdsUnsentWork && one.reason === "before_restore");
+  return [
+    // Its name goes to another one after it was deleted.
+    ...replaced.filter(({ isSent }) => !isSent).map(({ replacedAt }) => replacedAt),
+    ...snapshots.filter((one) => one.holdsUnsentWork && one.reason === "before_restore").map(({ id }) => id),
+  ];
 }

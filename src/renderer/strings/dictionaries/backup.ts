@@ -117,10 +117,12 @@ const en = {
   dataLossNumbersHere:
     "All of its orders, receipts and payouts are here. Other work that had not reached head office may be missing.",
   dataLossCopy: "There is a copy of {time} on this computer. Nobody needs to sign in to restore it.",
-  dataLossDone: "Stop reminding",
+  stopReminding: "Stop reminding",
   setAsideTitle: "A restore has put work aside that head office may not have",
   setAsideBody:
     "This till may not find its orders, nor count its money when the day is closed. A manager can bring it back on the “Backup” screen.",
+  setAsideDoneBody:
+    "First bring that work back, or enter again what is missing here. After this, the till no longer mentions it to anybody. The copy stays on the “Backup” screen until somebody deletes it.",
   dataLossDoneBody:
     "First restore what may hold the missing work: a snapshot that the backup screen marks, or a backup file. Then enter again what is still missing. After this, the till no longer mentions it to anybody.",
 
@@ -258,10 +260,12 @@ const fa: Translated<typeof en> = {
   dataLossNumbersHere:
     "همهٔ سفارش‌ها، رسیدها و پرداخت‌های این صندوق هست. شاید کارهای دیگری که به دفتر مرکزی نرسیده بودند از دست رفته باشند.",
   dataLossCopy: "نسخه‌ای از {time} روی این رایانه هست. برای بازیابی آن لازم نیست کسی وارد شود.",
-  dataLossDone: "دیگر یادآوری نکن",
+  stopReminding: "دیگر یادآوری نکن",
   setAsideTitle: "یک بازیابی کارهایی را کنار گذاشته که شاید به دفتر مرکزی نرسیده‌اند",
   setAsideBody:
     "شاید این صندوق سفارش‌های آن را پیدا نکند و پولشان را در بستن حساب روز نشمارد. مدیر می‌تواند آن را در صفحهٔ «پشتیبان‌گیری» برگرداند.",
+  setAsideDoneBody:
+    "نخست آن کارها را برگردانید، یا آنچه را اینجا کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند. کپی آن‌ها در صفحهٔ «پشتیبان‌گیری» می‌ماند تا کسی حذفش کند.",
   dataLossDoneBody:
     "نخست آنچه را شاید کارهای گم‌شده در آن باشد بازیابی کنید: نسخهٔ لحظه‌ای که صفحهٔ پشتیبان‌گیری نشان‌دار کرده، یا یک فایل پشتیبان. سپس آنچه را هنوز کم است دوباره ثبت کنید. پس از آن، صندوق دیگر این را به کسی یادآوری نمی‌کند.",
 
@@ -398,10 +402,12 @@ const ur: Translated<typeof en> = {
   dataLossNumbersHere:
     "اس ٹرمینل کے سب آرڈر، رسیدیں اور ادائیگیاں موجود ہیں۔ جو دوسرا کام ہیڈ آفس تک نہیں پہنچا تھا، شاید وہ موجود نہ ہو۔",
   dataLossCopy: "اس کمپیوٹر پر {time} کی ایک کاپی ہے۔ اسے بحال کرنے کے لیے کسی کا سائن ان ہونا ضروری نہیں۔",
-  dataLossDone: "آئندہ یاد نہ دلائیں",
+  stopReminding: "آئندہ یاد نہ دلائیں",
   setAsideTitle: "ایک بحالی نے ایسا کام الگ رکھ دیا ہے جو شاید ہیڈ آفس نہیں پہنچا",
   setAsideBody:
     "ہو سکتا ہے یہ ٹرمینل اس کے آرڈر نہ ڈھونڈ سکے اور دن کی کلوزنگ میں اس کی رقم نہ گنے۔ مینیجر اسے ”بیک اپ“ کی اسکرین پر واپس لا سکتا ہے۔",
+  setAsideDoneBody:
+    "پہلے وہ کام واپس لائیں، یا جو یہاں موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا۔ اس کی نقل ”بیک اپ“ کی اسکرین پر رہے گی جب تک کوئی اسے حذف نہ کرے۔",
   dataLossDoneBody:
     "پہلے وہ بحال کریں جس میں گم شدہ کام ہو سکتا ہے: وہ اسنیپ شاٹ جس پر بیک اپ کی اسکرین نشان لگائے، یا کوئی بیک اپ فائل۔ پھر جو اب بھی موجود نہیں اسے دوبارہ درج کریں۔ اس کے بعد ٹرمینل کسی کو یہ یاد نہیں دلائے گا۔",
 
