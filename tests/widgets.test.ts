@@ -219,12 +219,14 @@ it("shows a whole calendar in a small window, wherever its box stands", async ()
   await open("dates", "en");
   await page.setViewportSize({ width: 1093, height: 574 });
   const day = page.getByLabel("Ready on");
+  await page.evaluate("var slides = 0; addEventListener('scroll', () => slides++)");
   for (const top of [20, 270, 520]) {
     await page.addStyleTag({ content: `button[aria-describedby] { position: fixed; top: ${top}px }` });
     await day.press("Enter");
     const popup = page.getByRole("dialog");
     const { y, height } = (await popup.boundingBox()) ?? { y: NaN, height: NaN };
     expect([top, y >= 0, y + height <= 574]).toEqual([top, true, true]);
+    expect(await page.evaluate("slides"), "the page behind it slides").toBe(0);
     await press("Escape");
     await popup.waitFor({ state: "detached" });
   }
