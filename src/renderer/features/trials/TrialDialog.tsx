@@ -159,7 +159,7 @@ function Outcomes({ model: { choice, setChoice, may } }: ModelProps) {
 }
 
 const Note = ({ model, ...texts }: ModelProps & { readonly label: string; readonly hint: string }) => (
-  <WorkNoteField {...texts} value={model.note} onValueChange={model.setNote} disabled={model.isSaving} />
+  <WorkNoteField {...texts} required value={model.note} onValueChange={model.setNote} disabled={model.isSaving} />
 );
 
 function Changes({ model }: ModelProps) {

@@ -8,12 +8,13 @@ interface WorkNoteFieldProps {
   readonly value: string;
   readonly onValueChange: (value: string) => void;
   readonly disabled: boolean;
+  readonly required?: boolean;
   readonly autoFocus?: boolean;
 }
 
 /** Takes what `WorkNotes` shows. */
-export const WorkNoteField = ({ label, hint, value, onValueChange, ...props }: WorkNoteFieldProps) => (
-  <Field label={label} hint={hint} required>
+export const WorkNoteField = ({ label, hint, required, value, onValueChange, ...props }: WorkNoteFieldProps) => (
+  <Field label={label} hint={hint} required={required}>
     <Textarea
       {...props}
       rows={2}

@@ -4,6 +4,7 @@ import { dictionary, type Translated } from "#ui/strings/dictionary.ts";
 const en = {
   // What is wrong
   faultFixQ: "What needs fixing?",
+  faultFixHint: "The artisan reads this.",
   faultNeedFixNote: "Say what needs fixing.",
 
   // Who puts it right
@@ -76,6 +77,7 @@ const en = {
 
 const fa: Translated<typeof en> = {
   faultFixQ: "چه چیزی باید اصلاح شود؟",
+  faultFixHint: "کسی که کار را می‌گیرد این را می‌خواند.",
   faultNeedFixNote: "بنویسید چه چیزی باید اصلاح شود.",
 
   faultRecutTitle: "پس دادن برای برش دوباره",
@@ -142,6 +144,7 @@ const fa: Translated<typeof en> = {
 
 const ur: Translated<typeof en> = {
   faultFixQ: "کیا ٹھیک کرنا ہے؟",
+  faultFixHint: "کاریگر یہی پڑھے گا۔",
   faultNeedFixNote: "لکھیں کہ کیا ٹھیک کرنا ہے۔",
 
   faultRecutTitle: "دوبارہ کاٹنے کے لیے واپس دیں",

@@ -137,7 +137,7 @@ function Choosing({ model }: Props) {
           // It can appear after the dialog has opened, when the fault has been read.
           autoFocus
           label={t.faultFixQ}
-          hint={t.trialArtisanNoteHint}
+          hint={t.faultFixHint}
           value={model.faultNote}
           onValueChange={model.setFaultNote}
           disabled={model.isSaving}

@@ -158,11 +158,19 @@ test("a garment that was handed over meanwhile is not said to go to a shelf", as
   expect(await shop.spellsOf("dress")).toEqual([]);
 });
 
+test("a faulty garment goes back to its maker without a word about the fault", async () => {
+  await make("dress", "ali");
+  const onGave = await open(["dress"]);
+  await shows(t.faultFixQ);
+  await confirm();
+  await vi.waitFor(() => expect(onGave).toHaveBeenCalled());
+  expect((await shop.spellsOf("dress")).at(-1)).toMatchObject({ designerId: "ali", outcome: "in_progress" });
+});
+
 test("a deduction is made although the first try was undone", async () => {
   await make("suit", "cutter", "ali");
   const onGave = await open(["suit"]);
   await shows(t.designFaultFixNotice);
-  await isBlockedBy(t.faultNeedFixNote);
   await sayFault("The seam is open");
   await pick("bahar");
   await isBlockedBy(t.faultNeedReason);
@@ -222,7 +230,7 @@ test.each([
   await make("dress", "ali");
   await open(ids, { people });
   await isBlockedBy(text);
-  expect(dialog().textContent).not.toContain(t.faultNeedFixNote);
+  expect(dialog().textContent).not.toContain(t.faultFixQ);
   expect(offered()).toEqual([]);
 });
 

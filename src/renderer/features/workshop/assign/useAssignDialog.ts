@@ -77,7 +77,6 @@ export function useAssignDialog({ target: opened, groups, brand, onGave }: Assig
     return pay.fresh === "failed" ? "designPreviewFailed" : undefined;
   }
   const blocks: readonly (StringKey | false | undefined)[] = [
-    asksForFault && !faultNote.trim() && "faultNeedFixNote",
     isRedo && reasonObstacle(redoForm),
     termsObstacle(),
     payChoice.kind === "invalid" && "faultFixAmount",
