@@ -4,6 +4,7 @@ import { BUSINESS_LINES, type BusinessLine } from "#shared/constants/business-li
 import type { CountryCode } from "#shared/constants/countries.ts";
 import { foldLettersForMatching, withoutDirectionMarks } from "#shared/utils/text-folding.ts";
 import { ticketMatcher } from "#ui/db/customers/search.ts";
+import type { GarmentNarrowing } from "#ui/db/orders/ticket-lookup.ts";
 import type { TrialRow } from "#ui/db/trials/trials-list.ts";
 import { isChosen } from "#ui/db/workshop/garment-rows.ts";
 
@@ -51,19 +52,19 @@ export const filtersInForce = (chosen: TrialFilters, options: ReturnType<typeof 
 interface TrialSearch {
   readonly term: string;
   readonly country: CountryCode | undefined;
-  /** The customers whom the term means by their present name or phone. */
-  readonly customerIds?: readonly string[] | undefined;
+  /** What the term means in every list: `T3-7` is T3-0007, and a customer's present name may not be on the ticket. */
+  readonly meant?: GarmentNarrowing | undefined;
 }
 
 export function shownRows(
   rows: readonly TrialRow[],
-  { term, country, customerIds = [] }: TrialSearch,
+  { term, country, meant }: TrialSearch,
   { lines, states, artisanId, rushOnly }: TrialFilters,
 ): readonly TrialRow[] {
-  const isMeant = termMatcher(term, country);
+  const isOnTicket = termMatcher(term, country);
   return rows.filter(
     (row) =>
-      (isMeant(row) || customerIds.includes(row.order.customerId)) &&
+      (isOnTicket(row) || isMeant(row, meant)) &&
       isChosen(lines, row.order.businessLine) &&
       isChosen(states, row.bucket) &&
       (artisanId === EVERY_ARTISAN || row.garment.designerId === artisanId) &&
@@ -78,6 +79,12 @@ export const ticketOf = (row: TrialRow): string => formatGarmentNumber(row);
 function termMatcher(term: string, country: CountryCode | undefined): (row: TrialRow) => boolean {
   // Folded, because a scanner on a Persian keyboard layout types Persian digits.
   const number = foldLettersForMatching(withoutDirectionMarks(term));
-  const isOnTicket = ticketMatcher(term, country);
-  return (row) => foldLettersForMatching(ticketOf(row)).includes(number) || isOnTicket(row.order);
+  const isCustomer = ticketMatcher(term, country);
+  return (row) => foldLettersForMatching(ticketOf(row)).includes(number) || isCustomer(row.order);
+}
+
+function isMeant({ garment, order }: TrialRow, meant: GarmentNarrowing | undefined): boolean {
+  if (meant?.kind === "text") return meant.customerIds.includes(order.customerId);
+  if (meant?.kind !== "ticket" || !meant.orderIds.includes(order.id)) return false;
+  return meant.detailNumber === undefined || meant.detailNumber === garment.detailNumber;
 }

@@ -40,7 +40,7 @@ const lists = (...tickets: string[]) =>
 
 test("a trial that was missed is one button away from a search among today's", async () => {
   await show();
-  typeInto(document.querySelector("input[type=search]") as HTMLInputElement, "T1-0002");
+  typeInto(document.querySelector("input[type=search]") as HTMLInputElement, "T1-2");
   await vi.waitFor(() => expect(document.body.textContent).toContain(t.trialsNoMatchTitle));
   await pressButton(`${t.trialsMissed} · 1`);
   await lists("T1-0002-1");

@@ -43,12 +43,11 @@ export function useTrials() {
   );
   const ticket = useFreshStream(ticketLookup$, branch && { ...branch, thisDeviceId, term });
   const meant = useFreshStream(garmentTermSelector$, branch && { ...branch, term });
-  const customerIds = meant?.kind === "text" ? meant.customerIds : undefined;
 
   const tabRows = list?.[tab] ?? [];
   const options = filterOptionsOf(tabRows, tab);
   const filters = filtersInForce(chosen, options);
-  const matching = { term, country: brand?.countryCode, customerIds };
+  const matching = { term, country: brand?.countryCode, meant };
   const otherTab: TrialsTab = tab === "today" ? "missed" : "today";
   const otherRows = list?.[otherTab] ?? [];
 
