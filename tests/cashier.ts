@@ -116,8 +116,15 @@ export class Cashier {
     await this.type(text, ...thenKeys);
   }
 
-  waitForFocus(control: Locator): Promise<void> {
-    return control.and(this.page.locator(":focus")).waitFor();
+  /** If it waits in vain, the error shows what has the focus, and then each dialog that is there. */
+  async waitForFocus(control: Locator): Promise<void> {
+    try {
+      await control.and(this.page.locator(":focus")).waitFor();
+    } catch (error) {
+      throw new Error(`The focus is elsewhere:\n${await this.page.evaluate<string>(FOCUS_AND_DIALOGS)}`, {
+        cause: error,
+      });
+    }
   }
 
   waitForShell(): Promise<void> {
@@ -134,7 +141,7 @@ export class Cashier {
   async openOrder(ticket: string): Promise<void> {
     const finder = this.page.getByRole("dialog", { name: this.t.orderFinderTitle });
     await this.press("F2");
-    await finder.locator("input:focus").waitFor();
+    await this.waitForFocus(finder.locator("input"));
     await this.type(ticket, "Enter");
     await this.use(finder.getByRole("link", { name: this.t.orderOpenTicket }));
     await finder.waitFor({ state: "detached" });
@@ -299,6 +306,10 @@ export class Cashier {
     }, WAIT);
   }
 }
+
+const FOCUS_AND_DIALOGS = `[document.activeElement, ...document.querySelectorAll("[role=dialog], [role=alertdialog]")]
+  .map((element) => element?.cloneNode().outerHTML + element?.textContent.slice(0, 80))
+  .join("\\n")`;
 
 const WAIT = { timeout: 40_000, interval: 50 };
 

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from "react";
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { moveThroughRows } from "#ui/components/row-keys.ts";
 import type { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 
@@ -6,6 +6,13 @@ import type { useSettledTerm } from "#ui/hooks/useSettledTerm.ts";
 export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
   const box = useRef<HTMLInputElement>(null);
   const results = useRef<HTMLDivElement>(null);
+  const [actionsDone, setActionsDone] = useState(0);
+  // As the dialog goes, and no moment later: F2 may have opened the finder by then, which would lose the focus.
+  useLayoutEffect(() => {
+    if (actionsDone === 0) return;
+    box.current?.focus();
+    box.current?.select();
+  }, [actionsDone]);
   return {
     results,
     /** For `FilterSearch`. */
@@ -26,13 +33,9 @@ export function useScanBox(search: ReturnType<typeof useSettledTerm>) {
       // Text typed on a row may be a scan: useScannerKeys lets it replace the term.
       if (event.key.length > 1) moveThroughRows(event, box.current, results.current);
     },
-    /** Call when an action on a scanned ticket is done: the box takes the focus again, once the dialog has given it up. */
+    /** Call when an action on a scanned ticket is done, together with closing its dialog: the box takes the focus again. */
     readyForNextScan: () => {
-      if (search.term === "") return;
-      setTimeout(() => {
-        box.current?.focus();
-        box.current?.select();
-      });
+      if (search.term !== "") setActionsDone((count) => count + 1);
     },
   };
 }
