@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
+import { focusUnlessCovered, selectUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
 
 export interface Task {
   readonly isBusy: boolean;
@@ -55,9 +56,9 @@ export function useFocusOnFailure(error: string | undefined): RefObject<HTMLInpu
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
     if (!error) return;
-    input.current?.focus();
     // A masked password cannot be corrected, so it is selected and typing replaces it.
-    if (input.current?.type === "password") input.current.select();
+    if (input.current?.type === "password") selectUnlessCovered(input.current);
+    else focusUnlessCovered(input.current);
   }, [error]);
   return input;
 }

@@ -10,13 +10,20 @@ export function focusUnlessCovered(control: HTMLElement | null, options?: FocusO
   if (!modal || modal.contains(control)) control?.focus(options);
 }
 
+/** The same for a box whose text the next scan or letter replaces. */
+export function selectUnlessCovered(box: HTMLInputElement | null): void {
+  focusUnlessCovered(box);
+  // In Chromium, selecting a box's text moves the focus there too.
+  if (document.activeElement === box) box?.select();
+}
+
 /**
- * For a screen's search box instead of `autoFocus`, which would take the focus out of a dialog that was opened while the
+ * For a screen's first control instead of `autoFocus`, which would take the focus out of a dialog that was opened while the
  * screen was still loading. What is scanned next would then go to the page beneath the dialog.
  */
-export function useFirstFocus(box: RefObject<HTMLElement | null>, isWanted = true): void {
+export function useFirstFocus(control: RefObject<HTMLElement | null>, isWanted = true): void {
   const takeFocus = useEffectEvent(() => {
-    if (isWanted) focusUnlessCovered(box.current);
+    if (isWanted) focusUnlessCovered(control.current);
   });
   useLayoutEffect(() => takeFocus(), []);
 }

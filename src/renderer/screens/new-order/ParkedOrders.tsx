@@ -1,11 +1,12 @@
 import Pause from "lucide-react/icons/pause";
 import Trash from "lucide-react/icons/trash";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ConfirmDialog } from "#ui/components/ConfirmDialog.tsx";
 import { Empty, EmptyHeader, EmptyTitle } from "#ui/components/Empty.tsx";
+import { useFirstFocus } from "#ui/components/focus/modal-focus.tsx";
 import { Latin } from "#ui/components/Latin.tsx";
 import { discardDraft } from "#ui/db/orders/drafts.ts";
 import { useDraftCustomer, useParkedDrafts } from "#ui/hooks/drafts.ts";
@@ -67,11 +68,13 @@ function ParkedOrder({ draft, isFirst, onRecall, onDiscard }: ParkedOrderProps) 
   const t = useStrings();
   const customerName = useDraftCustomer(draft.customerId)?.name;
   const title = draft.label || customerName || t.orderUnlabelledDraft;
+  const button = useRef<HTMLButtonElement>(null);
+  useFirstFocus(button, isFirst);
   return (
     <li className="flex min-w-0 items-center gap-tight">
       <button
+        ref={button}
         type="button"
-        autoFocus={isFirst}
         className="flex min-w-0 flex-1 items-start gap-near rounded-card border bg-card px-field py-near text-start text-xs text-muted-foreground hover:bg-accent"
         onClick={onRecall}
       >

@@ -5,6 +5,7 @@ import { variantLabelFor } from "#shared/business/stock/variants.ts";
 import type { ProductVariant } from "#shared/collections/product-variant/product-variant.schema.ts";
 import type { Product } from "#shared/collections/product/product.schema.ts";
 import { foldDigitsToAscii } from "#shared/utils/text-folding.ts";
+import { selectUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
 import { type BarcodeVerdict, resolveBarcode } from "#ui/db/catalogue/barcodes.ts";
 import type { GoodsCatalogue } from "#ui/db/catalogue/goods-catalogue.ts";
 import { type GoodsHit, searchGoods } from "#ui/db/catalogue/goods-search.ts";
@@ -84,7 +85,7 @@ export function useGoodsPanel(draftId: string, { catalogue, onHand }: Stock, add
       });
       // Selected, or the next scan would be typed behind it.
       flushSync(() => setText((current) => current || typed));
-      if (box.current?.value === typed) box.current.select();
+      if (box.current?.value === typed) selectUnlessCovered(box.current);
     }
   }
 

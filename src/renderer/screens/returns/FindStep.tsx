@@ -7,6 +7,7 @@ import type { GoodsSale } from "#shared/business/returns/return-record.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { Button } from "#ui/components/Button.tsx";
 import { ErrorRegion } from "#ui/components/ErrorRegion.tsx";
+import { selectUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
 import { SectionHeading } from "#ui/components/SectionHeading.tsx";
 import { Skeleton } from "#ui/components/Skeleton.tsx";
 import { useTillRefusal } from "#ui/features/fiscal/fiscal-hooks.ts";
@@ -51,8 +52,7 @@ export function FindStep({ shop, onOpen, onUnlinked }: FindStepProps) {
       }
       setAnswer(found);
       // The next scan replaces the term.
-      box.current?.focus();
-      box.current?.select();
+      selectUnlessCovered(box.current);
     });
 
   function submit(event: FormEvent) {
