@@ -43,6 +43,12 @@ test("what is typed right after F1 or F10 is kept, what is scanned reaches the s
   await cashier.press("Escape");
   await cashier.dialog.waitFor({ state: "detached" });
   expect(await quantity.inputValue()).toBe("2");
+  // So is F2, and the number after it is no deposit.
+  await Promise.all([cashier.press("F10"), cashier.press("F2"), cashier.type("46")]);
+  const finder = page.getByRole("dialog", { name: t.orderFinderTitle });
+  await vi.waitFor(async () => expect(await finder.locator("input").inputValue()).toBe("46"), { timeout: 20_000 });
+  await cashier.press("Escape");
+  await cashier.dialog.waitFor({ state: "detached" });
   await cashier.openPayment();
   const due = await amount.inputValue();
   await scan(piece.barcode);

@@ -1,4 +1,5 @@
 import { activeGroupsOf, type AttributeChain } from "#shared/business/pricing/attribute-chain.ts";
+import { focusUnlessCovered } from "#ui/components/focus/modal-focus.tsx";
 
 /** The number of pieces, above the rows. */
 export const QUANTITY_ID = "__quantity__";
@@ -25,7 +26,7 @@ export function focusField(fieldId: string): void {
   // Focus a missing price or a retired choice first, wherever it is among the tiles.
   const needsAttention = anchor.querySelector("[data-needs-attention]") ?? anchor;
   const controls = needsAttention.querySelectorAll<HTMLElement>("input, textarea, button, [tabindex]");
-  ([...controls].find(takesFocus) ?? anchor).focus({ preventScroll: true });
+  focusUnlessCovered([...controls].find(takesFocus) ?? anchor, { preventScroll: true });
 }
 
 function takesFocus(control: HTMLElement): boolean {

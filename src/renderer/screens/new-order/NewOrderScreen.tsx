@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import type { OrderDraft } from "#shared/collections/order-draft/order-draft.schema.ts";
+import { openModal } from "#ui/components/focus/open-modal.ts";
 import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { ScreenLoading } from "#ui/components/Screen.tsx";
 import { useActiveStore, useBrand, useStoreZoneOf } from "#ui/hooks/frame.ts";
@@ -12,8 +13,10 @@ export function NewOrderScreen() {
   const brand = useBrand();
   const store = useActiveStore();
   const zone = useStoreZoneOf(brand, store);
-  // Its first field has the focus only when the order has been read.
-  useEffect(() => void typeAhead(() => true), []);
+  // Its first field has the focus only when the order has been read, and beneath the finder never.
+  useEffect(() => {
+    if (!openModal()) void typeAhead(() => true);
+  }, []);
   return brand && store && zone ? <AtCounter key={store.id} counter={{ brand, store, zone }} /> : <ScreenLoading />;
 }
 

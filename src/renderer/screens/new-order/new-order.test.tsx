@@ -1,5 +1,5 @@
 import { act } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { Brand } from "#shared/collections/brand/brand.schema.ts";
 import { MAX_MONEY_AMOUNT } from "#shared/constants/field-limits.ts";
 import { shiftBusinessDate, todayBusinessDate } from "#shared/utils/business-date.ts";
@@ -743,6 +743,15 @@ test("an order that is emptied says that its discount has gone, and the next cus
   await act(() => removeGarment(database, draftId, line?.orderDetailId ?? ""));
   await untilShown(WORDS.orderTermsLeft);
   expect(await stored()).not.toHaveProperty("discountAmount");
+});
+
+test("an order that is read beneath the finder keeps none of the keys that are typed there", async () => {
+  const finder = document.createElement("div");
+  Object.assign(finder.dataset, { slot: "dialog-content", open: "" });
+  document.body.append(finder);
+  onTestFinished(() => finder.remove());
+  await openScreen("retail");
+  expect(dropTypedAhead()).toBe(false);
 });
 
 test("the reason why an order was refused is shown until the order changes", async () => {

@@ -7,6 +7,7 @@ import type { Order } from "#shared/collections/order/order.schema.ts";
 import { compareInstants } from "#shared/utils/instants.ts";
 import type { Money } from "#shared/utils/money.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
+import { openModal } from "#ui/components/focus/open-modal.ts";
 import { typeAhead } from "#ui/components/focus/type-ahead.ts";
 import { customerOfDraft$ } from "#ui/db/customers/same-customer.ts";
 import type { TakenOrder } from "#ui/db/orders/commit-draft.ts";
@@ -97,6 +98,8 @@ export function useTakeOrder({ brand, order, drafts, editor, notices, writer, pr
       await conclude(check);
       return;
     }
+    // F2 was pressed meanwhile, and an order number typed there must not become the amount.
+    if (openModal()) return;
     setError(undefined);
     notices.clear();
     flushSync(() => setPaymentOpen(true));

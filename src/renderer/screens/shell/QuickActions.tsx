@@ -6,6 +6,7 @@ import { type ComponentType, type SVGProps, useState } from "react";
 import { flushSync } from "react-dom";
 import { Button } from "#ui/components/Button.tsx";
 import { cn } from "#ui/components/cn.ts";
+import { stopTypeAhead } from "#ui/components/focus/type-ahead.ts";
 import { Kbd } from "#ui/components/Kbd.tsx";
 import { Separator } from "#ui/components/Separator.tsx";
 import { Tooltip, TooltipContent, TooltipTrigger } from "#ui/components/Tooltip.tsx";
@@ -22,8 +23,11 @@ export function QuickActions() {
   const { mayTakeOrders, mayShelve, goToNewOrder, goToShelves, mayFindOrders, rows } = useQuickActions();
   const [isSheetOpen, setSheetOpen] = useState(false);
   const [isFinderOpen, setFinderOpen] = useState(false);
-  // Rendered before the next key arrives, which may come from a scanner.
-  const openFinder = () => flushSync(() => setFinderOpen(true));
+  function openFinder() {
+    stopTypeAhead();
+    // Rendered before the next key arrives, which may come from a scanner.
+    flushSync(() => setFinderOpen(true));
+  }
   useShortcut("findOrder", openFinder, mayFindOrders);
   useCtrlShortcut("findOrder", openFinder, mayFindOrders);
   useShortcut("shortcuts", () => setSheetOpen(true));
