@@ -1,12 +1,13 @@
 import { act } from "react";
 import { afterEach, describe, expect, it, vi } from "vitest";
+import { Button } from "#ui/components/Button.tsx";
 import { renderComponent } from "#ui/components/testing.tsx";
 import { checkShortcuts } from "#ui/shortcuts/shortcuts.ts";
 import { useCtrlShortcut, useShortcut } from "#ui/shortcuts/use-shortcut.ts";
 
-const press = (init: KeyboardEventInit) => {
+const press = (init: KeyboardEventInit, target: Element = document.body) => {
   const event = new KeyboardEvent("keydown", { bubbles: true, cancelable: true, ...init });
-  act(() => void document.body.dispatchEvent(event));
+  act(() => void target.dispatchEvent(event));
   return event;
 };
 
@@ -50,6 +51,18 @@ describe("a shortcut", () => {
     press({ key: "F8", altKey: true });
     expect(press({ key: "F1" }).defaultPrevented).toBe(false);
     expect([find.mock.calls.length, park.mock.calls.length]).toEqual([1, 0]);
+  });
+
+  it("works while the button that has the focus is busy, as during a print", () => {
+    const park = vi.fn<() => void>();
+    show(<Binder onPark={park} />);
+    const { container } = show(
+      <Button disabled focusableWhenDisabled>
+        Print
+      </Button>,
+    );
+    press({ key: "F8" }, container.querySelector("button")!);
+    expect(park).toHaveBeenCalledTimes(1);
   });
 
   it("is ignored behind an open dialog, wherever the focus is", () => {

@@ -31,8 +31,12 @@ function bind(slot: string, entry: () => void): () => void {
   };
 }
 
+/** A button that keeps the focus while it is busy prevents every key, though none of these is meant for it. */
+const isTaken = ({ defaultPrevented, target }: KeyboardEvent): boolean =>
+  defaultPrevented && !(target instanceof Element && target.matches("button[aria-disabled=true]"));
+
 function dispatch(event: KeyboardEvent): void {
-  if (event.defaultPrevented || event.repeat || event.altKey || event.metaKey || event.shiftKey) return;
+  if (isTaken(event) || event.repeat || event.altKey || event.metaKey || event.shiftKey) return;
   const entry = slots.get(event.ctrlKey ? `ctrl:${event.code}` : event.key)?.at(-1);
   if (!entry || modalOwnsKeys()) return;
   // F10 would open the window's menu.
