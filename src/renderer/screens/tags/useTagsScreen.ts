@@ -93,10 +93,12 @@ export function useTagsScreen(shop: TagShop) {
     setCount,
     remove,
     /** Whether leaving the screen would lose a list that was made by hand and is not printed as it stands. */
-    hasUnprinted: !printState.printing && madeLists.some((list) => list.length > 0 && !printedLists.includes(list)),
+    hasUnprinted: madeLists.some((list) => list.length > 0 && !printedLists.includes(list)),
     print: async () => {
+      // From the start, so that whoever goes on while it prints is asked only about what they have changed since.
+      setPrintedLists([...printedLists, chosenRows]);
       const isPrinted = await print(composeTagJobs(entries, fields, language, taxNote));
-      if (isPrinted) setPrintedLists((before) => [...before, chosenRows]);
+      if (!isPrinted) setPrintedLists(printedLists);
     },
   };
 }
