@@ -37,12 +37,13 @@ export const dayClosing = dictionary({
     dayClosingCashWent:
       "{amt} in cash went out after this day ended. Count it here and in the next opening float, as if it were still there.",
     dayClosingCashCameBefore:
-      "{amt} in cash from earlier days came in after the last close. It is part of the opening float, so count it here too.",
+      "{amt} in cash from earlier days came in after the last close. What is left of it belongs in the opening float and in this count.",
     dayClosingCashWentBefore:
       "{amt} in cash went out on earlier days, after the last close. It is no longer part of the opening float or of this count.",
     dayClosingCountHint: "This day’s cash in all of the branch’s drawers, with the opening float.",
     dayClosingOpeningFloat: "Opening float",
-    dayClosingFloatHint: "All the cash that was there before the first sale, without what came in after midnight.",
+    dayClosingFloatHint:
+      "All the cash that was there before the first sale, as if nothing had come in or gone out after midnight.",
     dayClosingNotes: "Notes",
     dayClosingClosedMeanwhile:
       "This day has just been closed elsewhere, so your count cannot be filed. Write it down and compare it with that close.",
@@ -144,12 +145,13 @@ export const dayClosing = dictionary({
     dayClosingCashWent:
       "پس از پایان این روز {amt} نقد پرداخت شده است. آن را در این شمارش و در تنخواه اول روز بعد بیاورید، انگار هنوز در کشو است.",
     dayClosingCashCameBefore:
-      "پس از آخرین بستن حساب، {amt} نقد در روزهای گذشته دریافت شده است. این پول جزو تنخواه اول روز است؛ آن را در این شمارش هم بیاورید.",
+      "پس از آخرین بستن حساب، {amt} نقد در روزهای گذشته دریافت شده است. آنچه از آن مانده، هم در تنخواه اول روز می‌آید و هم در این شمارش.",
     dayClosingCashWentBefore:
       "پس از آخرین بستن حساب، {amt} نقد در روزهای گذشته پرداخت شده است. این پول دیگر نه جزو تنخواه اول روز است و نه جزو این شمارش.",
     dayClosingCountHint: "پول نقد این روز در همهٔ کشوهای شعبه، همراه با تنخواه اول روز.",
     dayClosingOpeningFloat: "تنخواه اول روز",
-    dayClosingFloatHint: "همهٔ پول نقدی که پیش از اولین فروش در کشو بود، بدون آنچه پس از نیمه‌شب دریافت شده است.",
+    dayClosingFloatHint:
+      "همهٔ پول نقدی که پیش از اولین فروش در کشو بود، انگار پس از نیمه‌شب چیزی دریافت یا پرداخت نشده است.",
     dayClosingNotes: "یادداشت",
     dayClosingClosedMeanwhile:
       "این روز همین حالا جای دیگری بسته شد و شمارش شما ثبت نمی‌شود. آن را یادداشت کنید و با شمارش ثبت‌شده بسنجید.",
@@ -250,12 +252,12 @@ export const dayClosing = dictionary({
     dayClosingCashWent:
       "اس دن کے ختم ہونے کے بعد {amt} کی نقدی دی گئی ہے۔ اسے اس گنتی اور اگلے دن کی ابتدائی رقم میں ایسے شامل کریں جیسے وہ اب بھی دراز میں ہو۔",
     dayClosingCashCameBefore:
-      "پچھلے دنوں کی {amt} نقدی آخری کلوزنگ کے بعد آئی ہے۔ یہ ابتدائی رقم کا حصہ ہے، اس لیے اسے اس گنتی میں بھی شامل کریں۔",
+      "پچھلے دنوں کی {amt} نقدی آخری کلوزنگ کے بعد آئی ہے۔ اس میں سے جو باقی ہے، وہ ابتدائی رقم میں بھی آتی ہے اور اس گنتی میں بھی۔",
     dayClosingCashWentBefore:
       "پچھلے دنوں میں آخری کلوزنگ کے بعد {amt} کی نقدی دی گئی ہے۔ یہ اب نہ ابتدائی رقم کا حصہ ہے، نہ اس گنتی کا۔",
     dayClosingCountHint: "برانچ کی تمام درازوں میں اس دن کی نقدی، ابتدائی رقم سمیت۔",
     dayClosingOpeningFloat: "ابتدائی رقم",
-    dayClosingFloatHint: "وہ تمام نقدی جو پہلی فروخت سے پہلے موجود تھی، آدھی رات کے بعد آنے والی نقدی کے بغیر۔",
+    dayClosingFloatHint: "وہ تمام نقدی جو پہلی فروخت سے پہلے موجود تھی، جیسے آدھی رات کے بعد نہ کچھ آیا ہو، نہ گیا ہو۔",
     dayClosingNotes: "نوٹ",
     dayClosingClosedMeanwhile:
       "یہ دن ابھی کہیں اور بند ہو گیا ہے، اس لیے آپ کی گنتی درج نہیں ہو سکتی۔ اسے لکھ لیں اور اُس کلوزنگ سے ملا لیں۔",
