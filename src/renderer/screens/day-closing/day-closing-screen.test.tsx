@@ -132,15 +132,34 @@ test.each([
   await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)).toBeDefined());
 });
 
-test("a closed day whose count is being corrected stays at midnight", async () => {
+test("a day that nobody closed makes way in the morning too, and is named", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
+  const { database, finishPull } = await openScreen(EVENING);
+  const taken = documentFor("payments", { id: "p", ...BRANCH, amount: money(5, "IRT"), paidAt: tehran(EVENING) });
+  await act(() => database.payments.insert(taken));
+  await act(() => finishPull("day_closings", "payments"));
+  await vi.waitFor(() => expect(shownDay()).toContain("2026/03/10"));
+  vi.setSystemTime(tehran("2026-03-11 20:00"));
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect(shownDay()).toContain("2026/03/11");
+  await shown(WORDS.dayClosingEveningOpen.replace("{day}", ""));
+});
+
+test("a day that is closed just before midnight still says so after it, and stays in the morning while it is corrected", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
   const { database, finishPull } = await openScreen("2026-03-10 23:59");
-  await act(() => database.day_closings.restore([closedAt("2026-03-10 20:00")]));
   await act(() => finishPull("day_closings", "payments"));
-  await shown(WORDS.dayClosingAlreadyFiled);
+  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  act(() => buttonNamed(WORDS.dayClosingFile)?.click());
+  await submit();
+  await shown(WORDS.dayClosingDone);
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect(document.body.textContent).toContain(WORDS.dayClosingDone);
+
   act(() => buttonNamed(WORDS.dayClosingAmend)?.click());
   typeInto(document.querySelector("form input") as HTMLInputElement, "500");
   typeInto(document.querySelector("form textarea") as HTMLTextAreaElement, "Recounted");
+  vi.setSystemTime(tehran("2026-03-11 06:00"));
   await act(() => vi.advanceTimersByTimeAsync(60_000));
   await submit();
   await shown(WORDS.dayClosingAmendDone);

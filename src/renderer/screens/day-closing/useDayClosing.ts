@@ -42,13 +42,12 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
   const day = useFreshStream(closingForDay$, { brandId, storeId, businessDate });
   const isAmending = amendedId !== undefined && day?.closing?.id === amendedId;
 
-  // A closed day makes way at midnight and in the morning: whoever comes back the next evening would take it for today. A
-  // clock that was ahead can have left a day to come.
-  const partOfDay = `${today} ${isNight}`;
-  const [shownIn, setShownIn] = useState(partOfDay);
-  if (shownIn !== partOfDay) setShownIn(partOfDay);
-  const isOutdated = businessDate > today || (shownIn !== partOfDay && day?.closing);
-  if (isOutdated && !isFiling && !isAmending) showDay(undefined);
+  // In the morning the screen turns to the new day: whoever comes back in the evening would take the old one for it. Not at
+  // midnight, when somebody may just have closed that day. A clock that was ahead can have left a day to come.
+  const evening = isNight ? yesterday : today;
+  const [shownOn, setShownOn] = useState(evening);
+  if (shownOn !== evening) setShownOn(evening);
+  if ((shownOn !== evening || businessDate > today) && !isFiling && !isAmending) showDay(undefined);
 
   // Head office may refuse a close or a correction a moment after it was saved.
   const isStillDone = day?.closing && day.closing.id === done?.closingId && !day.isDuplicate && !day.correctionRefused;
@@ -57,6 +56,7 @@ export function useDayClosing(context: ClosingContext, today: BusinessDate) {
     setChosenDay(chosen);
     setDone(undefined);
     setFiling(false);
+    setAmendedId(undefined);
   }
 
   async function file(input: FilingInput) {
