@@ -80,9 +80,9 @@ test("the page sees three functions of the host, and only the listed channels", 
   expect(await inPage(`korvanest.invoke("app:get-info")`)).toMatchObject({ ok: true, value: { isPackaged: false } });
 });
 
-test("a second launch exits at once and changes nothing", async () => {
+test("a second launch exits at once with a failure, and changes nothing", async () => {
   const code = await new Promise((resolve) => till.launchAgain().once("exit", resolve));
-  expect(code).toBe(0);
+  expect(code).toBe(1);
   await logged("another instance is already running; exiting");
   expect(await inPage("document.readyState")).toBe("complete");
 });

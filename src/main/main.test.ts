@@ -1,7 +1,7 @@
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { runHost } from "#main/main.ts";
 import type { AppEvent, Shell, ShellWindow } from "#main/shell/shell.ts";
 import { protectingShell } from "#main/testing/shell.ts";
@@ -61,6 +61,8 @@ function createPlatform(options: { isFirst?: boolean; createWindow?: () => void 
   };
 }
 
+afterEach(() => void (process.exitCode = undefined));
+
 test("start-up and shutdown run in order: the scheme is registered first and the handlers are removed last", async () => {
   const till = createPlatform();
   await runHost(till.shell);
@@ -95,6 +97,7 @@ test("a second instance leaves everything to the first", async () => {
   const till = createPlatform({ isFirst: false });
   await runHost(till.shell);
   expect(till.asked).toEqual(["scheme.register", "app.enableSandbox", "app.quit"]);
+  expect(process.exitCode).toBe(1);
 });
 
 test("a till that cannot open its window quits, so that the next start can try again", async () => {
@@ -105,4 +108,5 @@ test("a till that cannot open its window quits, so that the next start can try a
   });
   await runHost(till.shell);
   expect(till.asked.at(-1)).toBe("app.quit");
+  expect(process.exitCode).toBe(1);
 });

@@ -50,7 +50,7 @@ export async function runHost(shell: Shell, options: HostOptions = {}): Promise<
 
   if (!(await shell.app.requestSingleInstanceLock())) {
     logger.warn("app", "another instance is already running; exiting");
-    shell.app.quit();
+    giveUp(shell, "This till is already running.");
     return;
   }
 
@@ -68,14 +68,21 @@ export async function runHost(shell: Shell, options: HostOptions = {}): Promise<
   shell.app.on("will-quit", () => shutDown(host));
   logUncaughtErrors();
 
-  await shell.app.whenReady();
   try {
+    await shell.app.whenReady();
     await start(host);
   } catch (error) {
     logger.error("app", "the till could not start", { message: messageOf(error) });
     // Without a window the process would be invisible, and its lock would block every later start.
-    if (!host.mainWindow) shell.app.quit();
+    if (!host.mainWindow) giveUp(shell, `The till could not start: ${messageOf(error)}.`);
   }
+}
+
+/** Quits, and says why in the terminal that started the till, if there is one. */
+function giveUp(shell: Shell, reason: string): void {
+  process.stderr.write(`${reason}\n`);
+  process.exitCode = 1;
+  shell.app.quit();
 }
 
 async function start(host: Host): Promise<void> {

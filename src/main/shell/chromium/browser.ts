@@ -39,7 +39,7 @@ export interface Browser {
   start(): Promise<void>;
   /** Opens a window on an empty page, which is paused until the target is told to run. */
   openWindow(window: Pick<WindowOptions, "width" | "height" | "backgroundColor">): Promise<Target>;
-  /** Stops the browser after it has flushed its pages' storage. */
+  /** Stops the browser after it has flushed its pages' storage. It does not start again. */
   stop(): Promise<void>;
 }
 
@@ -76,6 +76,7 @@ export function createBrowser(options: BrowserOptions): Browser {
   const listeners = new Map<string, (event: ProtocolEvent) => void>();
   const sessions = new Map<string, string>();
   let running: Promise<RunningBrowser> | null = null;
+  let isStopped = false;
   let version = "";
   let openedCount = 0;
 
@@ -84,25 +85,30 @@ export function createBrowser(options: BrowserOptions): Browser {
   async function launch(): Promise<RunningBrowser> {
     // Not the time of day, which head office may correct meanwhile.
     const deadline = performance.now() + PROFILE_WAIT_MS;
+    const mayStart = () => !isStopped && performance.now() < deadline;
+    let reason = "the till is ending";
     try {
-      for (;;) {
+      while (mayStart()) {
         prepareProfile(options.profile);
         const browser = await launchOnce();
         if (typeof browser !== "string") return browser;
-        if (performance.now() > deadline) throw new Error(`The browser does not start: ${browser}`);
+        reason = browser;
         await pause(200);
       }
+      throw new Error(reason);
     } catch (error) {
       running = null;
       throw error;
     }
   }
 
-  /** Returns the browser's output if it exited at once. */
+  /** Returns the reason if it exited at once. */
   async function launchOnce(): Promise<RunningBrowser | string> {
     const process = spawn(options.program, [...flagsOf(options), ...START_FLAGS, ...portFlag(options)], {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       env: environmentOf(options),
+      // In a process group of its own. Otherwise Ctrl+C in the terminal would end it before the till has saved its work.
+      detached: true,
     });
     const [, , errors, input, output] = process.stdio as unknown as [null, null, Readable, Writable, Readable];
     let lastWords = "";
@@ -121,8 +127,10 @@ export function createBrowser(options: BrowserOptions): Browser {
 
     const answer = await send("Browser.getVersion").catch(() => null);
     if (!answer) {
-      await ended;
-      return lastWords.trim() || "it ended at once";
+      const { exitCode } = await ended;
+      // It hands over to a browser that uses the profile already, and reports success.
+      if (exitCode === 0) return "an earlier window of this till is still open, and must be closed first";
+      return `the browser ended at once: ${lastWords.trim()}`;
     }
     version = answer.product;
     await Promise.all([
@@ -138,13 +146,12 @@ export function createBrowser(options: BrowserOptions): Browser {
       }),
     ]);
     void ended.then((end) => {
-      const wasStopped = running === null;
       running = null;
       listeners.clear();
       sessions.clear();
       for (const window of opening.values()) window.reject(new Error("The browser has ended"));
       opening.clear();
-      if (!wasStopped) options.onEnd(end);
+      if (!isStopped) options.onEnd(end);
     });
     return { send, ended, kill: () => void process.kill("SIGKILL") };
   }
@@ -195,16 +202,17 @@ export function createBrowser(options: BrowserOptions): Browser {
       await start();
     },
     async openWindow({ width, height, backgroundColor }) {
-      const { send } = await start();
+      const { send, ended } = await start();
       const url = `${BLANK_PAGE}?id=${++openedCount}&background=${encodeURIComponent(backgroundColor)}`;
       const target = new Promise<Target>((resolve, reject) => opening.set(url, { resolve, reject }));
       const opened = options.isHeadless
         ? send("Target.createTarget", { url, newWindow: true, width, height })
-        : handOver(options, url);
+        : handOver(options, url, ended);
       await Promise.all([target, opened]);
       return target;
     },
     async stop() {
+      isStopped = true;
       const browser = await running?.catch(() => null);
       running = null;
       if (!browser) return;
@@ -218,14 +226,16 @@ export function createBrowser(options: BrowserOptions): Browser {
 
 /**
  * The only way to get a window without tabs and address bar is to start the browser again with `--app`. That process
- * passes the request to the running browser and exits.
+ * passes the request to the running browser and exits. If that one has ended meanwhile, it would become a browser of its
+ * own, with a window that nobody drives.
  */
-function handOver(options: BrowserOptions, url: string): Promise<void> {
+function handOver(options: BrowserOptions, url: string, ended: RunningBrowser["ended"]): Promise<void> {
   return new Promise((resolve, reject) => {
     const process = spawn(options.program, [...flagsOf(options), `--app=${url}`], {
       stdio: "ignore",
       env: environmentOf(options),
     });
+    void ended.then(() => process.kill("SIGKILL"));
     process.on("error", reject);
     process.on("exit", (code) => (code === 0 ? resolve() : reject(new Error("The browser opened no window"))));
   });

@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from "node:child_process";
+import { execFileSync, spawn, spawnSync } from "node:child_process";
 import { on, once } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
@@ -285,8 +285,12 @@ describe.skipIf(!existsSync("/usr/bin/Xvfb"))("on a screen", () => {
       true,
     );
     expect(readJob().size).toEqual([50, 25]);
+
+    // A window that is still opening must not outlive the till.
+    shell.createWindow({ width: 800, height: 600, backgroundColor: "#fff", purpose: "main" });
     shell.app.quit();
     await ended;
+    await vi.waitUntil(() => spawnSync("pgrep", ["-f", `user-data-dir=${folder}/screen/`]).status === 1);
     screen.kill();
   });
 });

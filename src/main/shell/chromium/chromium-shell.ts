@@ -79,7 +79,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
       await Promise.all([...browsers.values()].map((browser) => browser.stop()));
     },
     restart: options.restart,
-    exit: options.exit ?? (() => process.exit(0)),
+    exit: options.exit ?? (() => process.exit()),
     hasWindow: () => windows.size > 0,
   });
 
