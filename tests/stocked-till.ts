@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import {
   cpSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -24,8 +25,10 @@ import { type RunningTill, startTill } from "./running-till.ts";
 
 type Size = "small" | "large";
 
-/** Outside the checkout, so that several checkouts share the profiles. */
-const CACHE = join(tmpdir(), "till-profiles");
+/** Windows has no such number, and gives each user a temporary folder. */
+const USER = process.getuid?.() ?? 0;
+/** Outside the checkout, so that several checkouts share the profiles. Several users do not. */
+const CACHE = join(tmpdir(), `till-profiles-${USER}`);
 const OFFICE_FILE = "head-office.jsonl";
 /** The files that decide how documents lie in the database, beside the schemas. */
 const STORAGE_FILES = ["local-indexes.ts", "internal-tables.ts", "record.ts"].map((name) =>
@@ -52,7 +55,8 @@ export async function startStockedTill(size: Size): Promise<RunningTill> {
 async function cachedProfile(size: Size): Promise<string> {
   const profile = join(CACHE, `${size}-${keyOf(size)}`);
   const lock = `${profile}.lock`;
-  mkdirSync(CACHE, { recursive: true });
+  mkdirSync(CACHE, { recursive: true, mode: 0o700 });
+  if (lstatSync(CACHE).uid !== USER) throw new Error(`${CACHE} belongs to another user`);
   while (!existsSync(profile)) {
     if (!takeLock(lock)) {
       await pause(1000);
