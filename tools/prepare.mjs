@@ -1,12 +1,11 @@
 // Setup that every command needs first. Uses only Node's own modules, because a fresh checkout has no packages.
 import { spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { ROOT } from "./root.mjs";
 
 /** Runs a command with its output shown; ends the process when it fails. */
-export function run(command, args, options = {}) {
+export function run(command, args, { failure = `${[command, ...args].join(" ")} failed.`, ...options } = {}) {
   const result = spawnSync(command, args, {
     cwd: ROOT,
     stdio: "inherit",
@@ -14,22 +13,38 @@ export function run(command, args, options = {}) {
     ...options,
   });
   if (result.status !== 0) {
-    console.error(`\n${[command, ...args].join(" ")} failed.`);
+    console.error(`\n${failure}`);
     process.exit(result.status ?? 1);
   }
 }
 
-/** Installs the packages that the lock file names, when they are missing or it has changed. */
+/** Installs the packages that the lock file names, unless npm has installed them already, whoever asked it to. */
 export function installPackages() {
-  const stamp = join(ROOT, "node_modules", ".installed");
-  const wanted = createHash("sha256")
-    .update(readFileSync(join(ROOT, "package-lock.json")))
-    .digest("hex");
-  if (existsSync(stamp) && readFileSync(stamp, "utf8") === wanted) return;
+  if (arePackagesInstalled()) return;
   console.log("Installing packages …");
+  const failure = "The packages could not be installed. They come over the network: is there one?";
+  // Asked first, because without a network npm would try to install for many minutes, in silence.
+  const ping = spawnSync("npm", ["ping"], { timeout: 20_000, stdio: "ignore", shell: process.platform === "win32" });
+  if (ping.error) {
+    console.error(failure);
+    process.exit(1);
+  }
   // In a production environment npm leaves out the development packages, and the build needs them.
-  run("npm", ["ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error"]);
-  writeFileSync(stamp, wanted);
+  run("npm", ["ci", "--include=dev", "--no-audit", "--no-fund", "--loglevel=error"], { failure });
+}
+
+/** npm lists in `node_modules` what it has installed there. Optional packages may be for other computers. */
+function arePackagesInstalled() {
+  const installed = packagesIn("node_modules/.package-lock.json");
+  return Object.entries(packagesIn("package-lock.json")).every(
+    ([path, { version, optional }]) =>
+      path === "" || (path in installed ? installed[path].version === version : optional),
+  );
+}
+
+function packagesIn(lockFile) {
+  const file = join(ROOT, lockFile);
+  return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")).packages : {};
 }
 
 /** Finds the browser that shows the till's window, and installs Debian's where that is possible. */
