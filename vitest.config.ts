@@ -10,6 +10,12 @@ const BUILDER = "src/renderer/builder/**/*.test.ts";
 /** Waits of one second, the default, fail by chance on a busy machine. */
 const PATIENT = { setupFiles: ["tests/patient-waits.ts"], expect: { poll: { timeout: 15_000 } } };
 
+/**
+ * From version 25 on Node has a `localStorage` of its own, which is undefined without a file and keeps the document's
+ * stand-in from supplying one. Node 20 refuses the option.
+ */
+const WITHOUT_NODES_STORAGE = "localStorage" in globalThis ? ["--no-experimental-webstorage"] : [];
+
 /** The files that take longest. In a fresh checkout nothing else tells them from short ones. */
 const LONG_FILES =
   /\/(?:simulation|order-life|build-shop|chromium-shell|week|backup|printing|small-windows|papers|amend-order|stranger|first-morning)\.test\.ts$/;
@@ -56,6 +62,7 @@ export default defineConfig({
           include: ["src/renderer/**/*.test.ts"],
           exclude: [BUILDER],
           environment: "node",
+          execArgv: WITHOUT_NODES_STORAGE,
           isolate: false,
           ...PATIENT,
           testTimeout: 30_000,
