@@ -104,8 +104,8 @@ export const DialogNotices = ({ error, children }: DialogNoticesProps) => (
       "max-h-[40dvh] shrink-0 overflow-y-auto px-group *:mb-field",
       // The line ends what scrolls behind them, and is not seen above room that is only kept.
       (children || error) &&
-        "border-t pt-field not-has-[:is(p,dt,label,[data-slot=alert]):not(:empty)]:border-transparent",
-      children && "min-h-18",
+        "border-t pt-near not-has-[:is(p,dt,label,[data-slot=alert]):not(:empty)]:border-transparent",
+      children && "min-h-17",
     )}
   >
     {children}
