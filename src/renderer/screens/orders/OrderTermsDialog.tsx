@@ -80,7 +80,7 @@ export function OrderTermsDialog({ view, brand, actions, onSaved, onClose }: Ord
       error={isTooBig ? t.orderDiscountTooBig : error}
       onSubmit={save}
       onClose={onClose}
-      className="mt-[8dvh] max-h-[88dvh]"
+      className="mt-[6dvh] max-h-[90dvh]"
       notices={
         <div role="status" className="empty:hidden">
           {createsRefund && (
