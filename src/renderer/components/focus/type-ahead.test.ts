@@ -48,7 +48,7 @@ test.each<[string, Opening]>([
   ["goes into the field that gets the focus", { while: "Enter 1 6 Backspace", after: "5 0", text: "150" }],
   ["is dropped beside a question", { while: "1 5", after: "0", focused: "question", text: "" }],
   ["is dropped as a whole at an obstacle", { while: "1 5", opens: false, after: "0", text: "", isTypingOn: true }],
-  ["begins after an obstacle that a double press has met", { while: "Enter", opens: false, after: "", text: "" }],
+  ["begins after an obstacle that a double press has met", { while: "F10", opens: false, after: "", text: "" }],
   ["ends where the hand goes on to the next field", { while: "1 2 Tab", after: "4", text: "12", isTypingOn: true }],
 ])("what is typed while something is being opened %s", async (_, opening) => {
   await typeAhead(async () => {
@@ -62,9 +62,9 @@ test.each<[string, Opening]>([
   expect([press("7"), press("Enter", 1000)]).toEqual([opening.isTypingOn ? "" : "7", "Enter"]);
 });
 
-test("a function key is never ignored on the page, and what is typed after F2 goes into the finder", async () => {
+test("F2 opens the finder over what is being opened, and what is typed after it goes there or nowhere; F8 is ignored", async () => {
   await typeAhead(async () => {
-    expect(press("1 5 F2")).toBe("F2");
+    expect(press("1 5 F8 F2")).toBe("F2");
     stopTypeAhead();
     control("field").focus();
     expect(press("4 Enter")).toBe("4 Enter");
@@ -73,12 +73,13 @@ test("a function key is never ignored on the page, and what is typed after F2 go
 
   control("opener").focus();
   await typeAhead(() => expect(press("1 5")).toBe(""));
-  expect(press("F8")).toBe("F8");
+  expect(press("F8 F2")).toBe("F2");
   await typeAhead(() => {
     document.body.append(openDialog());
-    expect(press("F8")).toBe("");
+    expect(press("F2")).toBe("");
   });
   control("field").focus();
+  expect(press("4 6")).toBe("");
 });
 
 test("what is typed at once where an obstacle has led to a value does not replace it", async () => {
