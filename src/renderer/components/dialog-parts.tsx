@@ -102,9 +102,7 @@ export const DialogNotices = ({ error, children }: DialogNoticesProps) => (
     // Scrolls only where the window has hardly any height left, as above a keyboard on the screen.
     className={cn(
       "max-h-[40dvh] shrink-0 overflow-y-auto px-group *:mb-field",
-      // The line ends what scrolls behind them, and is not seen above room that is only kept.
-      (children || error) &&
-        "border-t pt-near not-has-[:is(p,dt,label,[data-slot=alert]):not(:empty)]:border-transparent",
+      (children || error) && "border-t pt-near",
       children && "min-h-17",
     )}
   >
