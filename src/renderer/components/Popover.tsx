@@ -21,6 +21,7 @@ export function PopoverContent({
   ...props
 }: PartProps<typeof KitPopover.Popup> & Placement) {
   return (
+    // At the window's top: below the page's end, its first focus would scroll the page.
     <KitPopover.Portal className="fixed inset-x-0 top-0 z-50">
       {/* Where neither side has room for all of it, it covers its trigger: `sticky` keeps it in the window. */}
       <KitPopover.Positioner sticky className="z-50" {...{ side, sideOffset, align, alignOffset }}>

@@ -6,10 +6,10 @@ import { toAppError } from "#shared/errors.ts";
 import { useBoot } from "#ui/boot/boot-value.ts";
 import { useReplication } from "#ui/boot/replication.ts";
 import { leaveTypedWork } from "#ui/components/typed-work.ts";
-import { findCredentialForUser } from "#ui/db/readers.ts";
+import { findCredential$ } from "#ui/db/readers.ts";
 import { announceSwitch } from "#ui/features/staff-switch/announce-switch.tsx";
 import { type Candidate, type SwitchCandidates, switchCandidates$ } from "#ui/features/staff-switch/candidates.ts";
-import { firstFailureText, useTolerantStreamState } from "#ui/hooks/streams.ts";
+import { firstFailureText, useTolerantStream, useTolerantStreamState } from "#ui/hooks/streams.ts";
 import { useTask } from "#ui/hooks/useTask.ts";
 import { mayStayAt } from "#ui/routes/navigation.ts";
 import { useSession } from "#ui/session/session-value.ts";
@@ -55,6 +55,8 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
     setExpectedId(undefined);
     setPicked(others.find(({ id }) => id === expectedId));
   }
+  // Known before the press. Read only then, the colleague would take over although the dialog was closed meanwhile.
+  const credential = useTolerantStream("a colleague's credential", findCredential$, picked?.id);
   const [password, setPassword] = useState("");
   const { error, isBusy, run, forgetError } = useTask((failure) => {
     if (failure === WRONG_PASSWORD) return t.switchWrongPassword;
@@ -76,9 +78,7 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
    * Keeps the page as it is for a colleague who may open it too. Another would find it closed, and one with a temporary
    * password has to change that first.
    */
-  async function submit(person: Candidate) {
-    // Taking over reads it again, and reports a failure.
-    const credential = await findCredentialForUser(database, person.id).catch(() => undefined);
+  function submit(person: Candidate) {
     const colleague = { role: person.role, active: true };
     const mayStay = mayStayAt(pathname, (capability) =>
       can(colleague, capability, { ...(storeId && { storeId }), configs: roleConfigs }),
@@ -103,7 +103,7 @@ export function useStaffSwitch(onClose: () => void, preselectedId?: string): Sta
     setPassword,
     error,
     isBusy,
-    submit: () => void (picked && password !== "" && submit(picked)),
+    submit: () => picked && password !== "" && submit(picked),
     close() {
       if (!isBusy) onClose();
     },
