@@ -222,12 +222,19 @@ export class Cashier {
   /** Presses F10, and fills in each missing value that the till leads to, until the payment dialog opens. */
   async openPayment(): Promise<void> {
     const payment = this.page.getByRole("dialog", { name: this.t.paymentTitle });
+    const question = this.page.getByRole("dialog", { name: this.t.profileUseTitle });
     const missing = this.page.locator("[id^=garment-field-]:has([aria-invalid=true], [data-invalid=true]) :focus");
+    const answer = payment.or(question).or(missing).first();
     await vi.waitUntil(async () => {
       if (await payment.isVisible()) return true;
-      if (await this.page.getByRole("dialog", { name: this.t.profileUseTitle }).isVisible()) await this.press("Escape");
-      else if ((await missing.count()) === 0) await this.press("F10");
-      else if (await missing.and(this.page.locator("input, textarea")).count()) await this.type("30");
+      if (await question.isVisible()) await this.press("Escape");
+      else if ((await missing.count()) === 0) {
+        await this.press("F10");
+        // The till ignores the next key while it checks the order, and a second F10 would make it check again.
+        await answer.waitFor({ timeout: 3000 }).catch(() => {});
+      }
+      // A slow page may show for a moment that the value is still missing.
+      else if (await missing.and(this.page.locator("input, textarea")).count()) await this.press("Control+A", "3", "0");
       else if (await missing.and(this.page.getByRole("combobox")).count()) await this.chooseLastOption();
       else await this.press("Space");
       return false;
