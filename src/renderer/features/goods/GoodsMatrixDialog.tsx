@@ -114,6 +114,16 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
       onSubmit={() => items.length > 0 && void write.run(() => onAdd(items))}
       onClose={onClose}
       finalFocus={props.finalFocus}
+      notices={
+        !isByPiece && (
+          <LengthAmount
+            length={length}
+            unit={unit}
+            unitPrice={selected && priceOf(selected)}
+            currencyCode={brand.currencyCode}
+          />
+        )
+      }
       footer={
         <>
           {isByPiece && quantity > 0 && (
@@ -166,14 +176,6 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
           {selected?.tracked && <OtherBranchesPanel {...elsewhere} variantId={selected.id} unit={unit} brand={brand} />}
         </div>
       </div>
-      {!isByPiece && (
-        <LengthAmount
-          length={length}
-          unit={unit}
-          unitPrice={selected && priceOf(selected)}
-          currencyCode={brand.currencyCode}
-        />
-      )}
     </GoodsDialog>
   );
 }
