@@ -36,6 +36,18 @@ async function openScreen(now: string) {
   return { database, container, finishPull };
 }
 
+const takenAt = (at: string) =>
+  documentFor("payments", { id: at, ...BRANCH, type: "payment", amount: money(500, "IRT"), paidAt: tehran(at) });
+
+/** Opens the screen, and waits until the branch's books have arrived and the day can be closed. */
+async function openBooks(now: string, takings: readonly string[] = []) {
+  const { database, container, finishPull } = await openScreen(now);
+  await act(() => database.payments.bulkInsert(takings.map(takenAt)));
+  await act(() => finishPull("day_closings", "payments"));
+  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  return { database, container };
+}
+
 test("a till that is still receiving the branch's payments, or cannot read one, cannot close a day", async () => {
   const { database, container, finishPull } = await openScreen("2026-03-10 20:00");
   await act(() => finishPull("day_closings"));
@@ -65,9 +77,7 @@ test("a till that is offline says that the payments of the branch's other tills 
 
 test("a count that is begun before midnight and confirmed after it closes the day that was counted", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
-  const { database, finishPull } = await openScreen("2026-03-10 23:59");
-  await act(() => finishPull("day_closings", "payments"));
-  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  const { database } = await openBooks("2026-03-10 23:59");
   act(() => buttonNamed(WORDS.dayClosingFile)?.click());
   const dialogText = () => document.querySelector("[role=dialog]")?.textContent;
   expect(dialogText()).toContain(WORDS.dayClosingNotOver);
@@ -94,14 +104,9 @@ test.each([
 ])(
   "it opens on %s at %s after takings at %j (and says that the evening is still open: %s)",
   async (day, now, takings, warns) => {
-    const { database, container, finishPull } = await openScreen(now);
-    const takeAt = (at: string) =>
-      documentFor("payments", { id: at, ...BRANCH, type: "payment", amount: money(500, "IRT"), paidAt: tehran(at) });
-    await act(() => database.payments.bulkInsert(takings.map(takeAt)));
-    await act(() => finishPull("day_closings", "payments"));
-    await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+    const { database, container } = await openBooks(now, takings);
     expect(shownDay()).toContain(day);
-    await act(() => database.payments.upsert(takeAt(NIGHT)));
+    await act(() => database.payments.upsert(takenAt(NIGHT)));
     await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
     expect(shownDay()).toContain(day);
     const warning = WORDS.dayClosingEveningOpen.replace("{day}", "");
@@ -118,11 +123,7 @@ test.each([
   ["the clock, which was ahead, is corrected", "2026-03-10 20:00", "2026-03-09 20:00", "2026/03/09"],
 ])("a closed day makes way when %s", async (_when, closed, later, day) => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
-  const { database, finishPull } = await openScreen(closed);
-  const taken = documentFor("payments", { id: "p", ...BRANCH, amount: money(5, "IRT"), paidAt: tehran(EVENING) });
-  await act(() => database.payments.insert(taken));
-  await act(() => finishPull("day_closings", "payments"));
-  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  const { database } = await openBooks(closed, [EVENING]);
   await act(() => database.day_closings.restore([closedAt(closed)]));
   await shown(WORDS.dayClosingAlreadyFiled);
   expect(shownDay()).toContain("2026/03/10");
@@ -134,11 +135,8 @@ test.each([
 
 test("a day that nobody closed makes way in the morning too, and is named", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
-  const { database, finishPull } = await openScreen(EVENING);
-  const taken = documentFor("payments", { id: "p", ...BRANCH, amount: money(5, "IRT"), paidAt: tehran(EVENING) });
-  await act(() => database.payments.insert(taken));
-  await act(() => finishPull("day_closings", "payments"));
-  await vi.waitFor(() => expect(shownDay()).toContain("2026/03/10"));
+  await openBooks(EVENING, [EVENING]);
+  expect(shownDay()).toContain("2026/03/10");
   vi.setSystemTime(tehran("2026-03-11 20:00"));
   await act(() => vi.advanceTimersByTimeAsync(60_000));
   expect(shownDay()).toContain("2026/03/11");
@@ -147,9 +145,7 @@ test("a day that nobody closed makes way in the morning too, and is named", asyn
 
 test("a day that is closed just before midnight still says so after it, and stays in the morning while it is corrected", async () => {
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
-  const { database, finishPull } = await openScreen("2026-03-10 23:59");
-  await act(() => finishPull("day_closings", "payments"));
-  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  const { database } = await openBooks("2026-03-10 23:59");
   act(() => buttonNamed(WORDS.dayClosingFile)?.click());
   await submit();
   await shown(WORDS.dayClosingDone);
@@ -183,9 +179,7 @@ const shown = (text: string) => vi.waitFor(() => expect(document.body.textConten
 const submit = () => act(async () => document.querySelector("form")?.requestSubmit());
 
 async function beginCounting() {
-  const { database, finishPull } = await openScreen("2026-03-10 20:00");
-  await act(() => finishPull("day_closings", "payments"));
-  await vi.waitFor(() => expect(buttonNamed(WORDS.dayClosingFile)?.disabled).toBe(false));
+  const { database } = await openBooks("2026-03-10 20:00");
   act(() => buttonNamed(WORDS.dayClosingFile)?.click());
   const countBox = document.querySelector("form input") as HTMLInputElement;
   typeInto(countBox, "500");
