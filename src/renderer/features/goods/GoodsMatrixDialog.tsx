@@ -141,15 +141,17 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
         </>
       }
     >
-      <p className="text-muted-foreground">{hint}</p>
       <div className="grid grid-cols-[minmax(0,1fr)_17rem] items-start gap-group">
-        {isList ? <VariantList label={hint} choice={choice} /> : <VariantGrid label={hint} choice={choice} />}
+        <div className="grid grid-cols-1 gap-field">
+          <p className="text-muted-foreground">{hint}</p>
+          {isList ? <VariantList label={hint} choice={choice} /> : <VariantGrid label={hint} choice={choice} />}
+        </div>
         {/* Its room is kept from the start, so that no cell moves between two presses. */}
         <div
           aria-live="polite"
           className={cn(
             "grid content-start gap-field self-stretch rounded-card bg-muted p-field",
-            isByPiece ? "min-h-72" : "min-h-106",
+            isByPiece ? "min-h-80" : "min-h-114",
           )}
         >
           {selected && <VariantDetail {...props} variant={selected} />}
