@@ -44,6 +44,10 @@ test("inside the customise dialog the builder has its keys, and the till's do no
   await Promise.all(["6260000000019".split(""), "Enter"].flat().map((key) => cashier.press(key)));
   await canvas.focus();
   expect(await height.inputValue(), "a scan resizes nothing").toBe(nudged);
+  await height.focus();
+  await cashier.press("F2", "4");
+  expect(await pressedChip(), "a number after F2 leads to no other piece").toBe("1");
+  await canvas.focus();
 
   await cashier.press("?");
   await page.locator("dialog[open]").waitFor();

@@ -53,13 +53,15 @@ function dispatch(event: KeyboardEvent): void {
  * The hand goes on as if the key had worked. The order number typed after F2 would replace a payment's amount, and its Enter
  * would take it, so the dialog itself gets the focus. A scan box is for such numbers, and a password is never shown as a
  * code that was scanned in vain.
+ *
+ * The pattern builder's canvas keeps its keys. After one of its fields the focus leaves the builder, where the next Backspace
+ * would empty the chosen strip.
  */
 function leaveField(): void {
-  const outer = document.activeElement;
-  // The pattern builder's frame gets it there, and the builder keeps its keys.
-  const field = outer?.shadowRoot?.activeElement ?? outer;
-  if (field?.matches("[data-scan-box], [type=password]")) return;
-  field?.closest<HTMLElement>("div[tabindex='-1']")?.focus({ preventScroll: true });
+  const focused = document.activeElement;
+  const field = focused?.shadowRoot?.activeElement ?? focused;
+  if (field?.matches("[data-scan-box], [type=password], canvas")) return;
+  focused?.closest<HTMLElement>("div[tabindex='-1']")?.focus({ preventScroll: true });
 }
 
 /** A popup that is fading out, such as a date picker's, still has the focus for a moment. */
