@@ -87,7 +87,8 @@ describe("a shortcut", () => {
     [{ key: "F8" }, "amount", "dialog"],
     [{ key: "k", code: "KeyK", ctrlKey: true }, "amount", "dialog"],
     [{ key: "F1" }, "amount", "dialog"],
-    [{ key: "F10" }, "amount", "amount"],
+    [{ key: "F10" }, "amount", "dialog"],
+    [{ key: "F10" }, "deposit", "deposit"],
     [{ key: "c", code: "KeyC", ctrlKey: true }, "amount", "amount"],
     [{ key: "F8" }, "search", "search"],
   ])(
@@ -98,6 +99,9 @@ describe("a shortcut", () => {
         <div id="dialog" tabIndex={-1} data-slot="dialog-content" data-open="">
           <input id="amount" />
           <input id="search" {...SCAN_BOX} />
+          <div data-takes-payment>
+            <input id="deposit" />
+          </div>
         </div>,
       );
       const field = document.getElementById(from)!;
