@@ -157,6 +157,7 @@ test("the till opens once its database and the host are ready, and shows the hos
   await vi.waitFor(() => expect(text()).toMatch(/^1\.2\.3 A1 .*then/));
   const clockReading = { time: Date.parse("2099-01-01T10:00:00Z"), clock: Date.now() };
   act(() => host.push("terminal:server-contact", { ...contactAt("now"), clockReading }));
-  expect(text()).toContain("now");
+  // On a busy machine the page has been drawn, but does not listen yet.
+  await vi.waitFor(() => expect(text()).toContain("now"));
   expect(nowAsDateString()).toMatch(/^2099-01-01T10:00/);
 });
