@@ -151,7 +151,7 @@ export function GoodsMatrixDialog(props: GoodsMatrixDialogProps) {
           aria-live="polite"
           className={cn(
             "grid content-start gap-field self-stretch rounded-card bg-muted p-field",
-            isByPiece ? "min-h-80" : "min-h-114",
+            isByPiece ? "min-h-80" : "min-h-122",
           )}
         >
           {selected && <VariantDetail {...props} variant={selected} />}
