@@ -34,7 +34,7 @@ async function sellEveryLine({ cashier, brand, booked }: Shop) {
   }
 }
 
-/** Saved measurements, cloth, parking, twenty scans, an approved over-sale, cash and card. */
+/** Saved measurements, cloth, parking, twenty scans or more, an approved over-sale, cash and card. */
 async function sellWithoutNetwork({ till, cashier, t, archive, brand, booked }: Shop) {
   const { page, office } = till;
   const profile = archive.all("customer_profiles").find((one) => one.businessLine === "mens" && one.deletedAt === "");
@@ -44,7 +44,8 @@ async function sellWithoutNetwork({ till, cashier, t, archive, brand, booked }: 
     .find(({ productId, active }) => active && archive.get("products", productId)?.unit === "m");
   const piece = cashier.piecesForSale().findLast(({ product }) => !product.sellWhenOutOfStock);
   if (!profile || !customer || !cloth || !piece) throw new Error("The sample shop lacks what this sale needs.");
-  expect(piece.onHand).toBeLessThan(20);
+  // On some days the shop has more than twenty of each.
+  const quantity = Math.max(20, piece.onHand + 1);
 
   await cashier.openNewOrder();
   office.setFaults([{ kind: "gone" }]);
@@ -68,7 +69,7 @@ async function sellWithoutNetwork({ till, cashier, t, archive, brand, booked }: 
   await cashier.openNewOrder();
   await cashier.chooseLine("retail");
   await cashier.scan(piece.barcode);
-  for (let scans = 1; scans < 20; scans++) await cashier.type(piece.barcode, "Enter");
+  for (let scans = 1; scans < quantity; scans++) await cashier.type(piece.barcode, "Enter");
   await cashier.press("F10");
   await cashier.waitForFocus(page.locator("li[data-state=blocked]"));
   await expectTotalInSight(cashier);
@@ -110,7 +111,7 @@ async function sellWithoutNetwork({ till, cashier, t, archive, brand, booked }: 
     expect([sale, tailoring].map((order) => booked(order).totals.computedPaymentStatus)).toEqual(["paid", "paid"]);
   }, SYNCED);
   expect(booked(sale).garments).toMatchObject([
-    { goodsLine: { variantId: piece.variant.id, quantity: 20, overrideApprovedById: manager.id } },
+    { goodsLine: { variantId: piece.variant.id, quantity, overrideApprovedById: manager.id } },
   ]);
   const tenders = booked(sale).payments;
   expect(tenders.map(({ method }) => method).sort()).toEqual(["card", "cash"]);
