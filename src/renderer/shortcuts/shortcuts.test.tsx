@@ -91,6 +91,7 @@ describe("a shortcut", () => {
     [{ key: "F10" }, "deposit", "deposit"],
     [{ key: "c", code: "KeyC", ctrlKey: true }, "amount", "amount"],
     [{ key: "F8" }, "search", "search"],
+    [{ key: "F8" }, "password", "password"],
   ])(
     "behind a dialog takes the cursor out of a field that would use the number typed after it: %o",
     (key, from, to) => {
@@ -99,6 +100,7 @@ describe("a shortcut", () => {
         <div id="dialog" tabIndex={-1} data-slot="dialog-content" data-open="">
           <input id="amount" />
           <input id="search" {...SCAN_BOX} />
+          <input id="password" type="password" />
           <div data-takes-payment>
             <input id="deposit" />
           </div>
